@@ -1,0 +1,40 @@
+# add_module(name folder...): a static library of all sources below the folders. Sources in a folder named "entry"
+# belong to a product and are left out.
+function(add_module name)
+  set(sources)
+  foreach(folder ${ARGN})
+    file(GLOB_RECURSE found CONFIGURE_DEPENDS ${folder}/*.cpp)
+    list(APPEND sources ${found})
+  endforeach()
+  list(FILTER sources EXCLUDE REGEX "/entry/")
+  if(NOT sources)
+    set(sources ${PROJECT_SOURCE_DIR}/cmake/empty.cpp)
+  endif()
+  add_library(${name} STATIC ${sources})
+  target_link_libraries(${name} PUBLIC flags)
+endfunction()
+
+# add_product(name FOLDER where [MODULE module] [ENTRY folder] [SOURCES folder] EXPORTS map): a shared library at
+# product/<where>/<name>.dylib that shows the names of the map and nothing else.
+function(add_product name)
+  cmake_parse_arguments(P "" "FOLDER;MODULE;EXPORTS" "ENTRY;SOURCES" ${ARGN})
+  set(sources)
+  foreach(folder ${P_ENTRY} ${P_SOURCES})
+    file(GLOB found CONFIGURE_DEPENDS ${folder}/*.cpp)
+    list(APPEND sources ${found})
+  endforeach()
+  if(NOT sources)
+    set(sources ${PROJECT_SOURCE_DIR}/cmake/empty.cpp)
+  endif()
+  add_library(${name} MODULE ${sources})
+  set_target_properties(${name} PROPERTIES PREFIX "" SUFFIX ".dylib"
+    LIBRARY_OUTPUT_DIRECTORY ${PROJECT_BINARY_DIR}/product/${P_FOLDER}
+    LINK_DEPENDS ${PROJECT_SOURCE_DIR}/${P_EXPORTS})
+  target_link_libraries(${name} PRIVATE flags)
+  if(P_MODULE)
+    target_link_libraries(${name} PRIVATE -Wl,--whole-archive ${P_MODULE} -Wl,--no-whole-archive)
+  endif()
+  target_link_options(${name} PRIVATE -Wl,-Bsymbolic -Wl,--gc-sections
+    -Wl,--version-script=${PROJECT_SOURCE_DIR}/${P_EXPORTS})
+  set_property(GLOBAL APPEND PROPERTY PRODUCTS ${name})
+endfunction()

@@ -1,0 +1,1 @@
+// Keeps a library alive that has no sources yet.
