@@ -1,0 +1,226 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <cstring>
+#include <type_traits>
+
+// What crosses the boundary between the plug-in, the sensor engines and the memory broker. All of them are built
+// apart and find each other at run time, so every size and offset here is a promise. Little-endian, 64-bit pointers.
+
+#define LIBRARY_ENTRY extern "C" __attribute__((visibility("default")))
+
+struct tagSRATIONAL {
+    int32_t iNumerator;
+    int32_t iDenominator;  // 0 makes the value read as 0
+};
+struct tagRATIONAL {
+    uint32_t uiNumerator;
+    uint32_t uiDenominator;  // 0 makes the value read as 0
+};
+
+// A rectangle; right and bottom are exclusive.
+struct tagstRECT {
+    int32_t left;
+    int32_t top;
+    int32_t right;
+    int32_t bottom;
+};
+
+// A process version a.b.c.d: `a` in the top 16 bits.
+constexpr uint64_t ProcessVersion(uint64_t a, uint64_t b, uint64_t c, uint64_t d) {
+    return a << 48 | b << 32 | c << 16 | d;
+}
+
+// How to develop one image. A field counts only when its presence bit is set (bit i % 32 of word i / 32); for the
+// others the engine keeps what the window had before.
+struct tagAdjustmentParameters {
+    uint16_t usFieldCount;  // fields the engine scans, in whole words of 32
+    uint32_t auiPresence[5];
+#define FIELD(number, type, name, offset, value) type name;
+#include "interface/AdjustmentFields.inc"
+    uint16_t ausReserved[2];
+
+    // The plug-in's defaults; everything that has none is 0, padding included.
+    tagAdjustmentParameters() {
+        std::memset(static_cast<void*>(this), 0, sizeof *this);
+        [[maybe_unused]] constexpr auto Signed = [](int32_t n, int32_t d) { return tagSRATIONAL{n, d}; };
+        [[maybe_unused]] constexpr auto Unsigned = [](uint32_t n, uint32_t d) { return tagRATIONAL{n, d}; };
+#define FIELD(number, type, name, offset, value) name = value;
+#include "interface/AdjustmentFields.inc"
+    }
+};
+
+#define FIELD(number, type, name, offset, value) \
+    static_assert(offsetof(tagAdjustmentParameters, name) == offset && sizeof(type) <= 8);
+#include "interface/AdjustmentFields.inc"
+static_assert(sizeof(tagAdjustmentParameters) == 704 && offsetof(tagAdjustmentParameters, auiPresence) == 4);
+static_assert(std::is_trivially_copyable_v<tagAdjustmentParameters>);  // it is passed by value
+
+// Field numbers, which are also the numbers of the presence bits.
+enum class EAdjustmentParameters : int32_t {
+#define FIELD(number, type, name, offset, value) name = number,
+#include "interface/AdjustmentFields.inc"
+};
+
+// What one engine offers: its process version, its largest output, and an entry for each adjustment field. A field is
+// offered when the step of its triple, or its value or flag, is not 0, or when the two words of its pair differ.
+// Fields without an entry are always offered.
+struct tagDllCapabilityData {
+    struct Triple {  // of a rational field
+        tagSRATIONAL maximum, minimum, step;
+    };
+    struct Pair {
+        uint16_t maximum, minimum;
+    };
+    struct ShortTriple {
+        uint16_t maximum, minimum, step;
+    };
+
+    uint64_t ullProcessVersion;
+    uint16_t usMaxWidth;
+    uint16_t usMaxHeight;
+    uint16_t usWord12;
+    uint16_t usField14;
+    Triple aField15[14];  // 15 to 28
+    Pair aField29[3];     // 29 to 31
+    uint16_t usField32;   // bit set
+    uint16_t usField33;   // bit set
+    Triple aField34[5];   // 34 to 38
+    uint16_t usField39;
+    uint16_t usPad490;
+    Triple aField40[3];  // 40 to 42
+    uint16_t usField43;
+    ShortTriple stField44;
+    Triple aField45[2];  // 45, 46
+    ShortTriple stField47;
+    uint16_t usPad626;
+    Triple aField48[2];  // 48, 49
+    Pair aField50[3];    // 50 to 52
+    uint8_t ucField53;
+    uint8_t aucPad689[3];
+    Triple aField54[2];  // 54, 55
+    uint8_t ucField56;
+    uint8_t aucPad741[3];
+    Triple aField57[2];  // 57, 58
+    Pair aField59[3];    // 59 to 61
+    uint16_t usWord804;
+    uint16_t usPad806;
+    Triple stField68;
+    uint16_t usField69;  // 69 to 72 together
+    uint8_t ucField73;
+    uint8_t ucPad835;
+    Triple stField74;
+    uint8_t ucField75;
+    uint8_t aucPad861[3];
+    Triple stField76;
+    uint16_t usField84;
+    uint16_t usPad890;
+    Triple aField85[4];  // 85 to 88
+    Pair aField89[4];    // 89 to 92
+    uint16_t usField93;
+    uint16_t usField94;      // bit set
+    uint8_t aucField95[4];   // 95 to 98
+    Triple aField99[6];      // 99 to 104
+    Pair aField105[5];       // 105 to 109
+    uint8_t aucField110[3];  // 110 to 112
+    uint8_t ucPad1179;
+    Triple aField113[5];  // 113 to 117
+    Pair aField118[14];   // 118 to 131
+    uint32_t uiPad1356;
+};
+static_assert(sizeof(tagDllCapabilityData) == 1360);
+static_assert(offsetof(tagDllCapabilityData, aField34) == 368 && offsetof(tagDllCapabilityData, aField40) == 492);
+static_assert(offsetof(tagDllCapabilityData, aField54) == 692 && offsetof(tagDllCapabilityData, aField59) == 792);
+static_assert(offsetof(tagDllCapabilityData, stField68) == 808 && offsetof(tagDllCapabilityData, aField85) == 892);
+static_assert(offsetof(tagDllCapabilityData, aField99) == 1012 && offsetof(tagDllCapabilityData, aField118) == 1300);
+
+// The GPU that the caller proposes (field 96). Read only while the call runs.
+struct tagGPUInformation {
+    int8_t device_id;
+    int8_t platform_id;
+    const char* platform_vendor;
+    const char* platform_version;
+    const char* Driver_Version;
+    uint16_t VRAM;
+};
+static_assert(offsetof(tagGPUInformation, platform_vendor) == 8 && offsetof(tagGPUInformation, VRAM) == 32);
+
+// What an engine measures for the caller.
+enum E_SELF_ADJ : uint32_t {
+    E_SELF_ADJ_AUTO = 0,
+    E_SELF_ADJ_AUTO_MONO = 1,
+    E_SELF_ADJ_AUTO_AT_POINT = 2,
+    E_SELF_ADJ_AUTO_AT_POINT_MONO = 3,
+    E_SELF_ADJ_GRAY_BALANCE = 4,
+    E_SELF_ADJ_DEFRINGE = 5,
+};
+
+// What an engine lets go of.
+enum E_FREE_DLL : uint32_t {
+    E_FREE_DLL_WINDOW = 0,  // one window, borrowed blocks returned
+    E_FREE_DLL_ALL = 1,     // every window, borrowed blocks returned
+    E_FREE_DLL_CACHE = 2,   // one window's cache and spill files only
+    E_FREE_DLL_NOTHING = 3,
+    E_FREE_DLL_WINDOW_KEEP_BLOCKS = 4  // one window, borrowed blocks kept
+};
+
+// Lends a block of at least `megabytes`; 0 when granted. `info` travels with the block: bits 16 to 23 its size class
+// (1 to 10), bits 24 to 31 how many blocks of the class were free before.
+using GetBlockCallback = int (*)(int megabytes, void** block, uint32_t* info);
+// Takes a block back with its information word; 0 when taken.
+using ReturnBlockCallback = int (*)(void* block, uint32_t info);
+// Hears percentages, 65535 when a request was cancelled, 61166 from quick-display steps. An answer of 1 cancels.
+using ProgressCallback = int (*)(int value);
+
+// The entries of an engine. Answers: 0 done, 1 cancelled, 2 composed from cached images only, 3 one part done (call
+// again), 4 a composition must run first, negative on failure.
+extern "C" {
+using InitializeEntry = int(const char* key, tagDllCapabilityData* capability, const char* spillFolder);
+using QueryAllocationSizeEntry = int(tagstRECT rectangle, uint32_t mode, tagstRECT* outSize, uint16_t* bytesPerPixel,
+                                     tagAdjustmentParameters record);
+using RequestEstimateEntry = int(tagstRECT rectangle, uint32_t mode, uint32_t* estimate,
+                                 tagAdjustmentParameters record);
+// `capacity` is the size of the output buffer in MiB, rounded up; 0 when unknown.
+using RequestProcessEntry = int(tagAdjustmentParameters* record, tagstRECT rectangle, uint32_t mode, void* rawImage,
+                                GetBlockCallback getBlock, ReturnBlockCallback returnBlock, ProgressCallback progress,
+                                uint16_t capacity, void* output);
+using QuerySelfAdjustmentEntry = int(tagAdjustmentParameters* record, uint32_t mode, void* rawImage, E_SELF_ADJ kind,
+                                     uint16_t x, uint16_t y, GetBlockCallback getBlock, ReturnBlockCallback returnBlock,
+                                     ProgressCallback progress);
+using RequestComposeEntry = int(tagstRECT rectangle, uint32_t mode, void* frame, GetBlockCallback getBlock,
+                                ReturnBlockCallback returnBlock, float composeValue, tagAdjustmentParameters record,
+                                ProgressCallback progress, uint16_t composeTotal, uint16_t composeNumber);
+using RequestQuickDisplayEntry = int(tagstRECT rectangle, uint32_t mode, void* rawImage, tagAdjustmentParameters record,
+                                     ProgressCallback progress, uint16_t capacity, void* output);
+using CallBackProcessEntry = int(ProgressCallback progress);
+using FreeDllMemoryEntry = int(E_FREE_DLL kind, uint16_t windowId, ReturnBlockCallback returnBlock);
+using FinalizeEntry = int();
+
+// The entries of the memory broker; each answers 0 on success.
+using GetHwInfoEntry = int(const char* key, void* info16);
+using InitSurfaceEntry = int(const int32_t (*classes)[2]);  // ten pairs: count, megabytes
+using GetSurfaceEntry = int(int megabytes, void** block, uint32_t* info);
+using ReturnSurfaceEntry = int(void* block, uint32_t info);
+using AddSurfaceEntry = int(uint32_t* value);
+using DeleteAddSurfaceEntry = int();
+using EndSurfaceEntry = int();
+
+// The decoders of huffcodec. All pointers are borrowed for the call.
+using HuffmanDecode06Entry = int(const void* coded, uint64_t pixelsPerRow, uint32_t rows, int symbolBits,
+                                 const uint32_t* codeTable, const uint32_t* rowOffsets, const int16_t* deltaTable,
+                                 int rgbOutput, uint16_t* symbolRow, uint8_t* rowBuffer, uint32_t symbolsPerRow,
+                                 int tableEntries, int16_t* output);
+using HuffmanDecode30Entry = int(const void* coded, void* output, int columns, int rows,
+                                 const int32_t* const planeSizes[3], const uint16_t* codes, const uint16_t* lengths,
+                                 const uint16_t* initialValues, bool floatOutput);
+using HuffmanDecode31Entry = int(const void* coded, void* output, int columns, int rows,
+                                 const int32_t* const planeSizes[3], const uint16_t* const codes[18],
+                                 const uint16_t* const lengths[18], const uint16_t* initialValues, int headerWord1,
+                                 int headerWord2, int dataFormat, uint32_t dataSize,
+                                 const uint16_t* const planeColumns[3], const uint16_t* const planeRows[3]);
+using HuffmanDecodeCamfEntry = int(const void* coded, int8_t* output, uint32_t, uint32_t, uint32_t valueCount,
+                                   uint16_t initialValue, uint16_t, uint32_t, uint32_t, const uint16_t* const codes[9],
+                                   const uint16_t* const lengths[9], void*, uint32_t codedSize);
+using HuffmanDecodeLensEntry = int(const void* block, uint32_t blockBytes, void* output);
+}
