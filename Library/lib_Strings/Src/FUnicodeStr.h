@@ -1,0 +1,76 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+// A UTF-16 text: labels, paths, keys and messages of the engines. It holds 16-bit code units and does not interpret
+// them; lengths and positions count units. 8-bit text is widened byte by byte with its sign, so 0xE9 becomes 0xFFE9.
+// Null pointers read as empty text.
+class FUnicodeStr {
+public:
+    FUnicodeStr() = default;
+    FUnicodeStr(char const* text);
+    FUnicodeStr(unsigned short const* text);
+    FUnicodeStr(unsigned short const* first, unsigned short const* last);  // `last` belongs to the text
+
+    FUnicodeStr& operator=(char const* text);
+    FUnicodeStr& operator=(unsigned short const* text);
+    void Set(char const* text);
+    void Set(char const* first, char const* last);
+    void Set(unsigned short const* first, unsigned short const* last);
+    void Empty();
+
+    // A unit of 0 appends nothing and 8 (backspace) removes the last unit; Append takes any unit as it is.
+    FUnicodeStr& operator+=(char unit);
+    FUnicodeStr& operator+=(unsigned short unit);
+    void Append(unsigned short unit);
+    FUnicodeStr& operator+=(char const* text);
+    FUnicodeStr& operator+=(unsigned short const* text);
+    FUnicodeStr& operator+=(FUnicodeStr const& text);
+    void Insert(unsigned short unit, unsigned int pos);  // a position beyond the end appends
+    void Insert(unsigned short const* text, unsigned int pos);
+    void Delete(unsigned int pos, unsigned int count);
+    void Chop(unsigned int count);  // removes the last units; nothing when there are fewer
+    void ToUpper();                 // ASCII letters only
+    void ToLower();
+
+    unsigned int StrLen() const { return static_cast<unsigned int>(m_Text.size() - 1); }
+    bool IsEmpty() const { return StrLen() == 0; }
+    unsigned short* GetStr() { return m_Text.data(); }
+    operator unsigned short const*() const { return m_Text.data(); }
+    operator unsigned short*() { return m_Text.data(); }
+    // The text in 8 bits, units of 127 and above as '?'. Valid until the string changes or ends. Not for two threads.
+    char const* GetASCIIString() const;
+
+    bool operator==(char const* text) const;
+    bool operator==(unsigned short const* text) const;
+    bool operator==(FUnicodeStr const& text) const;
+    bool operator!=(unsigned short const* text) const { return !(*this == text); }
+    bool operator!=(FUnicodeStr const& text) const { return !(*this == text); }
+    // Order without regard to ASCII case: the difference of the first two units that differ.
+    static int StrICmp(unsigned short const* a, unsigned short const* b);
+    static int StrICmp(unsigned short const* a, char const* b);
+    int StrICmp(unsigned short const* text) const { return StrICmp(m_Text.data(), text); }
+    int StrICmp(char const* text) const { return StrICmp(m_Text.data(), text); }
+    int StrNCmp(unsigned short const* a, unsigned short* b, unsigned int count) const;
+    unsigned short* StrStr(FUnicodeStr const& needle);  // null when absent or when either text is empty
+    // Cuts at the first separator. False, with both parts emptied, when there is none.
+    bool Split(unsigned short const* separator, FUnicodeStr& left, FUnicodeStr& right) const;
+    bool Split(FUnicodeStr const& separator, FUnicodeStr& left, FUnicodeStr& right) const;
+    static unsigned int StrLen(unsigned short const* text);
+    // -1, 0 or 1 by code units.
+    static int CompareFUnicodeStrings(FUnicodeStr& a, FUnicodeStr& b);
+
+    void Format(char const* format, ...) __attribute__((format(printf, 2, 3)));  // cut at 8191 characters
+    void BytesToString(long long bytes);                                         // "1.00 KB", "10.0 MB"
+
+private:
+    std::vector<unsigned short> m_Text = {0};  // ends in 0
+    mutable std::string m_View;
+};
+
+unsigned int ustrlen(unsigned short const* text);
+unsigned short* ustrcpy(unsigned short* destination, unsigned short const* source);
+// Narrows at most size - 1 units and ends them with 0; units of 128 and above become '?'.
+void utoastr(unsigned short const* source, char* destination, int size);
