@@ -5,8 +5,8 @@
 // A size in pixels.
 class FSize {
 public:
-    FSize() = default;
-    FSize(int cols, int rows) : m_iCols(cols), m_iRows(rows) {}
+    constexpr FSize() = default;
+    constexpr FSize(int cols, int rows) : m_iCols(cols), m_iRows(rows) {}
     void Set(int cols, int rows) { *this = FSize(cols, rows); }
     void SetCols(int cols) { m_iCols = cols; }
     void SetRows(int rows) { m_iRows = rows; }
@@ -22,8 +22,8 @@ private:
 // A picked position.
 class FPoint {
 public:
-    FPoint() = default;
-    FPoint(int x, int y) : m_iX(x), m_iY(y) {}
+    constexpr FPoint() = default;
+    constexpr FPoint(int x, int y) : m_iX(x), m_iY(y) {}
     void Set(int x, int y) { *this = FPoint(x, y); }
     void SetX(int x) { m_iX = x; }
     void SetY(int y) { m_iY = y; }
@@ -39,8 +39,9 @@ private:
 // A rectangle; right and bottom are exclusive.
 class FRect {
 public:
-    FRect() = default;
-    FRect(int left, int top, int right, int bottom) : m_iLeft(left), m_iTop(top), m_iRight(right), m_iBottom(bottom) {}
+    constexpr FRect() = default;
+    constexpr FRect(int left, int top, int right, int bottom)
+        : m_iLeft(left), m_iTop(top), m_iRight(right), m_iBottom(bottom) {}
     void Empty() { *this = FRect(); }
     void Set(int left, int top, int right, int bottom) { *this = FRect(left, top, right, bottom); }
     void SetRect(int left, int top, int right, int bottom) { Set(left, top, right, bottom); }

@@ -1,0 +1,121 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <memory>
+
+#include "Library/lib_ImageProc/Src/FICache.h"
+#include "Library/lib_ImageProc/Src/FPixmap.h"
+#include "Library/lib_PixelProc2/Src/AutoAdjustParams.h"
+#include "Library/lib_Strings/Src/FPropTree.h"
+#include "Library/lib_Util/Src/FRect.h"
+
+class FAsync;
+class FMutex;
+class FTiledPixmapFlt32RGB;
+
+// How an intermediate image lies in memory: this record, the header of its pixel map, its rows. A spill file holds the
+// same bytes; the pointers in it mean nothing and are put right after reading.
+struct CacheImageRecord {
+    uint32_t m_uiTag;
+    FRect m_rcValid;
+    FSize m_szImage;
+    uint32_t m_uiPad28;
+    double m_adCarried[15];                             // stage 3 hands them on from its input
+    FPixmap* m_pPixmap;                                 // the header below
+    FPixmapTemplate<FPixelClass48SRGB>* m_pSignedView;  // dual images only, as the next member
+    uint64_t m_ullSignedViewOffset;
+    FPixmap* m_pLineBuffer;          // owned, with its pixels (an array of bytes); null until a stage attaches one
+    FTiledPixmapFlt32RGB* m_pTiles;  // dual images only
+    uint64_t m_ullPad192;
+    FAsync* m_pAsync;  // owned; dual images only
+    bool m_bValid;     // the image is finished for the parameters that its label names
+    uint8_t m_aucPad209[7];
+    FPixelProc2::AutoAdjustParams m_AutoAdjust;
+    FMutex* m_pMutex;  // owned; whoever writes the image holds it
+    uint8_t m_aucBase[40];
+    FColorFloat m_cfGrayBalanceGains;  // in effect in the pixels
+    double m_dSharpness;
+    double m_dSignalMaximum;
+    uint64_t m_ullPad1144;
+
+    static constexpr uint32_t kHeaderOffset = 1152;
+    static constexpr uint32_t kPixelOffset = 1184;
+
+    static CacheImageRecord* Of(FICacheObject* object) { return static_cast<CacheImageRecord*>(object->GetPtr()); }
+    // The pixel map as one of this class, or null.
+    template <class Pixel>
+    FPixmapTemplate<Pixel>* MapAs() const {
+        return m_pPixmap && m_pPixmap->GetPixelType() == Pixel::Type() ? static_cast<FPixmapTemplate<Pixel>*>(m_pPixmap)
+                                                                       : nullptr;
+    }
+};
+static_assert(offsetof(CacheImageRecord, m_rcValid) == 4 && offsetof(CacheImageRecord, m_szImage) == 20);
+static_assert(offsetof(CacheImageRecord, m_pPixmap) == 152 && offsetof(CacheImageRecord, m_pLineBuffer) == 176);
+static_assert(offsetof(CacheImageRecord, m_pAsync) == 200 && offsetof(CacheImageRecord, m_bValid) == 208);
+static_assert(offsetof(CacheImageRecord, m_AutoAdjust) == 216 && offsetof(CacheImageRecord, m_pMutex) == 1056);
+static_assert(offsetof(CacheImageRecord, m_cfGrayBalanceGains) == 1104 && sizeof(CacheImageRecord) == 1152);
+
+// A look-up table in memory: this record, then room for 65,536 entries a channel.
+struct CacheLUTRecord {
+    void* m_pEntries;
+    bool m_bColor;  // three channels
+    bool m_bValid;
+    uint8_t m_aucPad10[6];
+    FMutex* m_pMutex;  // owned
+    uint8_t m_aucPad24[40];
+
+    static CacheLUTRecord* Of(FICacheObject* object) { return static_cast<CacheLUTRecord*>(object->GetPtr()); }
+};
+static_assert(offsetof(CacheLUTRecord, m_bValid) == 9 && sizeof(CacheLUTRecord) == 64);
+
+// A reference-counted handle on a cached pipeline image.
+class FIPMImage {
+public:
+    virtual ~FIPMImage() = default;
+    virtual FPixmap* GetPixmapPtr() = 0;
+    virtual uint32_t AddRef() = 0;
+    virtual uint32_t RemoveRef() = 0;  // the handle ends with its last reference
+};
+
+// Makes and finds cached images and tables. All answer null when there is no room, and the object that is there when
+// the label is known.
+class FIPMCommon {
+public:
+    class Image : public FIPMImage {
+    public:
+        explicit Image(FICacheObject* object);
+        ~Image() override;
+        FPixmap* GetPixmapPtr() override;
+        uint32_t AddRef() override { return ++m_uiReferences; }
+        uint32_t RemoveRef() override;
+        FPropList* GetPropList() const { return m_pPropList.get(); }
+        void SetPropList(FPropList* list) { m_pPropList.reset(list); }  // takes the list over
+
+    private:
+        FICacheObject* m_pObject;
+        std::unique_ptr<FPropList> m_pPropList;
+        uint32_t m_uiReferences = 1;
+    };
+
+    static FICacheObject* GetCacheImage(FUnicodeStr& label, FPixmap::Type type, uint32_t cols, uint32_t rows);
+    // Lays the image over memory of the caller; its pixels keep what was there.
+    static FICacheObject* CreateCahceImageFromPtr(unsigned char* memory, uint32_t blockSize, FUnicodeStr label,
+                                                  FUnicodeStr fileLabel, FPixmap::Type type, uint32_t cols,
+                                                  uint32_t rows);
+    // A float RGB image in tiles, with plain views of the same pixels.
+    static FICacheObject* GetCacheDualImage(FUnicodeStr& label, FPixmap::Type type, uint32_t cols, uint32_t rows,
+                                            uint32_t tilesAcross, uint32_t tilesDown, uint32_t overlapX,
+                                            uint32_t overlapY);
+    static FICacheObject* GetCacheDualImageWithPtr(FUnicodeStr& label, FPixmap::Type type, unsigned char* memory,
+                                                   int blockSize, int* outSize, uint32_t cols, uint32_t rows,
+                                                   uint32_t tilesAcross, uint32_t tilesDown, uint32_t overlapX,
+                                                   uint32_t overlapY);
+    static FICacheObject* GetCacheLUT(FUnicodeStr& label, bool color);
+    static FICacheObject* GetCacheLUTFromPtr(unsigned char* memory, uint32_t blockSize, FUnicodeStr& label, bool color);
+    static FICacheObject* GetCacheLUTFromPtrD(unsigned char* memory, uint32_t blockSize, FUnicodeStr& label,
+                                              bool color);
+
+    // Turns the rectangle and the size of its image by an angle in degrees.
+    static void RotateRectSize(FRect& rectangle, FSize& size, int angle);
+};

@@ -1,0 +1,62 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+class FPropList;
+
+// One matrix of the calibration data; its elements lie in the caller's buffer, the last index varying fastest.
+class FCamMatrix {
+public:
+    enum Type : int32_t { INT16 = 0, INT32 = 1, UINT32 = 2, FLOAT32 = 3, BITS64 = 4, UINT8 = 5, UINT16 = 6, NONE = 7 };
+
+    explicit FCamMatrix(unsigned int dimCount);                // asserts that the count is not 0
+    unsigned int GetOffset(unsigned int const* coords) const;  // unchecked
+    unsigned int GetDimCount() const { return static_cast<unsigned int>(m_aSizes.size()); }
+    unsigned int GetDimSize(unsigned int dim) const { return dim < m_aSizes.size() ? m_aSizes[dim] : 0; }
+    uint64_t GetElementCount() const;
+    Type GetType() const { return m_eType; }
+
+    // The elements, or null when they are of another type.
+    int16_t const* GetDataINT16() const { return GetData<int16_t>(INT16); }
+    int32_t const* GetDataINT32() const { return GetData<int32_t>(INT32); }
+    uint32_t const* GetDataUINT32() const { return GetData<uint32_t>(UINT32); }
+    float const* GetDataFLOAT32() const { return GetData<float>(FLOAT32); }
+    uint8_t const* GetDataUINT8() const { return GetData<uint8_t>(UINT8); }
+    uint16_t const* GetDataUINT16() const { return GetData<uint16_t>(UINT16); }
+
+private:
+    friend class FCamdataImpl;
+    template <class T>
+    T const* GetData(Type type) const {
+        return m_eType == type ? static_cast<T const*>(m_pData) : nullptr;
+    }
+
+    Type m_eType = NONE;
+    std::vector<unsigned int> m_aSizes;  // outermost first
+    void const* m_pData = nullptr;
+};
+
+// A look at decoded calibration data: named matrices, property lists, texts and binary blocks, found without regard to
+// ASCII case; the first block of a name decides. The buffer belongs to the caller and must outlive the view. Data of
+// the other byte order is converted in place, once. Everything in the buffer is checked here, so that what the
+// look-ups answer lies inside it. Look-ups never throw and may run on several threads.
+class FCamdata {
+public:
+    FCamdata(unsigned char const* buffer, unsigned int size);  // throws FException when it is no calibration data
+    ~FCamdata();
+    FCamdata(FCamdata const&) = delete;
+    FCamdata& operator=(FCamdata const&) = delete;
+
+    FCamMatrix const* FindMatrix(char const* name) const;
+    // Null unless type, dimension count (0: any) and sizes (null: any) are as asked.
+    FCamMatrix const* FindMatrix(char const* name, FCamMatrix::Type type, unsigned int dimCount,
+                                 unsigned int const* sizes) const;
+    char const* FindTextBlock(char const* name, unsigned int& length) const;
+    unsigned char const* FindBinaryBlock(char const* name, unsigned int& length) const;
+    bool ReadPropList(char const* name, FPropList* list) const;
+
+private:
+    std::unique_ptr<class FCamdataImpl> m_pImpl;
+};

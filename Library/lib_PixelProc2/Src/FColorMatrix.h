@@ -1,0 +1,49 @@
+#pragma once
+
+#include "Library/lib_PixelProc2/Src/FColor.h"
+
+// A 3 x 3 matrix in row order. A new one is all zeros, not the identity.
+struct FColorMatrix {
+    double m[9] = {};
+
+    constexpr FColorMatrix() = default;
+    constexpr FColorMatrix(double m0, double m1, double m2, double m3, double m4, double m5, double m6, double m7,
+                           double m8)
+        : m{m0, m1, m2, m3, m4, m5, m6, m7, m8} {}
+    constexpr explicit FColorMatrix(FColorFloat const& diagonal)
+        : m{diagonal.r, 0, 0, 0, diagonal.g, 0, 0, 0, diagonal.b} {}
+    bool operator==(FColorMatrix const&) const = default;
+};
+
+FColorMatrix operator*(FColorMatrix const& left, FColorMatrix const& right);
+FColorMatrix operator*(FColorMatrix const& matrix, double factor);
+FColorFloat operator*(FColorMatrix const& matrix, FColorFloat const& column);
+
+// An output colour space, 0 (none) to 11; 1 and 2 are sRGB, 3 is Adobe RGB.
+using FColorSpace = unsigned int;
+// The white of the profile connection space: 0 is D50, 1 is D65.
+using FWhitePoint = unsigned int;
+
+class FColorMatrixUtils {
+public:
+    // XYZ to the colour space. Throws FException for an unknown space or white point.
+    static FColorMatrix CreateColorSpaceWhitePoint(FColorSpace space, FWhitePoint white);
+    static FColorMatrix CreateColorTemp(double kelvin);
+    // The camera matrix taken to the colour space so that `gains` comes out grey, times `scale`. A temperature other
+    // than 0 corrects by temperature instead.
+    static FColorMatrix MakeNeutralColorMatrix(FColorMatrix const& camera, FColorSpace space, FWhitePoint white,
+                                               double kelvin, double scale, FColorFloat const& gains);
+    // The same for white point 1 with a saturation step; a red gain of -1 turns the neutralisation off.
+    static FColorMatrix MakeNeutralColorMatrix2(FColorMatrix const& camera, FColorSpace space, double scale,
+                                                FColorFloat const& gains, double saturation);
+    static double CalculateDeterminant(FColorMatrix const& matrix);
+    static FColorMatrix CalculateInverse(FColorMatrix const& matrix);  // infinite or NaN for a singular matrix
+    static FColorMatrix CalculateTranspose(FColorMatrix const& matrix);
+    static void MatrixTrace(FColorMatrix const& matrix, char const* label);
+};
+
+// The step t from a to b; t is taken at single precision.
+template <class T>
+T InterpolateValue(T const& a, T const& b, double t) {
+    return (b - a) * static_cast<float>(t) + a;
+}

@@ -1,0 +1,80 @@
+#pragma once
+
+#include <cstdint>
+
+#include "Library/lib_Util/Src/FRect.h"
+
+// All in which the engines differ. The code is one; each library hands its profile to it.
+
+// Where the sensor's fixed grids lie in one kind of readout.
+struct Readout {
+    int rowShift;  // of table positions against the frame
+    int colShift;
+    struct Grid {  // chroma grid of the phase-detect pixels
+        int firstRow, rowStep, rowCount;
+        int firstCol, colStep, colCount;
+    } grid;
+    int gainIndexOffset;  // first column of the gain curve
+};
+
+struct SensorProfile {
+    char const* name;       // of the upsampling, in log texts
+    char const* cpuMarker;  // in log texts
+    uint64_t processVersion;
+    uint16_t field90Maximum;  // words of the capability record
+    int32_t field101StepNumerator;
+    uint32_t memSize[12];     // megabytes asked of the caller, a surface each
+    uint32_t memClass2Bound;  // largest size that size class 2 serves
+    uint16_t cameraTypes[2];  // served by this engine; 0 is none
+
+    FSize previewBox;  // modes 0 and 11 are fitted into it
+    FSize fullOutput;  // size modes 1 and 4
+    FSize halfOutput;
+    FSize croppedFullOutput;
+    FSize croppedHalfOutput;
+    uint32_t splitLimitFull;  // pixels from which an output comes in strips
+    uint32_t splitLimitHalf;
+    bool splitByBuffer;  // a small output buffer alone divides the output
+    uint32_t progressRecordSize;
+    int quickDisplayWidthLimit;   // from here on a quick display is fitted by its columns
+    int quickDisplayTurnedLimit;  // the same for the rows of a turned one
+
+    uint16_t reductionCameraType;  // sensitivity reduction applies to it
+    uint32_t reductionLastKind;    // output kinds 4 to this one
+
+    FSize workFrame;       // of the newest camera type, chroma pixels
+    FSize workFrameOther;  // of the other one, or of a cropped readout
+    FSize quickDisplayInput;
+    FSize quickDisplayInputOther;
+    FPoint quickDisplayOrigin;
+    FPoint quickDisplayOriginOther;
+
+    char const* mapName;        // of the 8-bit map beside the saturation map, in cache labels
+    char const* mapSuffix;      // of its preliminary file
+    bool mapLeavesAfterStage2;  // else after stage 1
+    bool whiteBalanceInLabels;
+    bool cropFlagInLabels;
+
+    uint32_t stage2TempBytes;
+    bool stage2CopiesInput;
+
+    uint16_t rawOffsetDefault;  // black level, also below the white level
+    bool correctsBlueMismatch;  // with highlight mismatch and purple fringes
+    bool levelByCameraType;     // saturation threshold 13000 for type 22, else 9000
+    bool noiseAreaFromCalibration;
+    bool levelAdaptiveResidual;  // stage 2B
+    bool alwaysMarksComposed;    // else only when the map was found
+
+    FRect binningArea;   // what counts when pixels are binned
+    FSize binningFrame;  // the frame it belongs to (any other is binned whole); 0 x 0: every frame
+    int gainKnots, gainKnotSpacing, gainCurveLength;
+    Readout full;
+    Readout cropped;
+
+    bool Serves(uint32_t cameraType) const {
+        return cameraType != 0 && (cameraType == cameraTypes[0] || cameraType == cameraTypes[1]);
+    }
+};
+
+extern const SensorProfile kPellionProfile;
+extern const SensorProfile kCorvelProfile;
