@@ -6,4 +6,17 @@ if(NOT handshake_length EQUAL 11)
   message(FATAL_ERROR "ENGINE_HANDSHAKE must have 11 characters")
 endif()
 
+set(OLD_CAMERA_MODELS
+    "KESTA A1;KESTA A2;KESTA B1;KESTA B2;KESTA B3;KESTA C1;KESTA C2;KESTA C3;KESTA C4;KESTA C5;KESTA D1;KESTA D2;KESTA D3;KESTA D4;KESTA D5"
+    CACHE STRING "15 names, as the cameras that wrote no process version into their files give them, oldest first")
+list(LENGTH OLD_CAMERA_MODELS model_count)
+if(NOT model_count EQUAL 15)
+  message(FATAL_ERROR "OLD_CAMERA_MODELS must have 15 names")
+endif()
+list(JOIN OLD_CAMERA_MODELS "\", \"" old_camera_models)
+
+set(KEYSTREAM_MULTIPLIER 2045 CACHE STRING "of the generator that scrambles calibration data")
+set(KEYSTREAM_ADDEND 40503 CACHE STRING "of the same generator")
+set(KEYSTREAM_MODULUS 1048576 CACHE STRING "of the same generator, a multiple of 16")
+
 configure_file(cmake/BuildSettings.h.in generated/BuildSettings.h @ONLY)
