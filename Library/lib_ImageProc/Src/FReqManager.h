@@ -1,0 +1,76 @@
+#pragma once
+
+#include <cstdint>
+
+#include "Library/lib_ImageProc/Src/FICache.h"
+#include "Library/lib_ImageProc/Src/FIPManager.h"
+#include "Library/lib_Util/Src/FRect.h"
+#include "interface/EngineInterface.h"
+
+// The front end of one engine call: merges the caller's settings into the window's, hands a request to the manager pool
+// and steps it to its end. Built on the caller's stack.
+class FReqManager {
+public:
+    FReqManager(SensorProfile const& profile, tagAdjustmentParameters* record, FRect const& rectangle, uint32_t mode,
+                void* rawImage, uint16_t capacityMiB, void* output);
+    ~FReqManager();
+    FReqManager(FReqManager const&) = delete;
+    FReqManager& operator=(FReqManager const&) = delete;
+
+    void SetInitialProgress(int32_t base) { m_iProgressBase = base; }
+    // Merge into the window's parameter set. The first wants a complete record to found a missing set.
+    bool UpdateAdjustParams();
+    bool SetupAdjustParams();
+
+    // False when there is nothing to produce: a next strip that was never begun or lies behind the last one.
+    bool SetupProcessRequest(stSurfacePointer* surfaces, ProgressCallback progress);
+    void SetupAutoAdjustRequest(stSurfacePointer* surfaces, int x, int y, bool monochrome, ProgressCallback progress);
+    void SetupGrayBalanceRequest(stSurfacePointer* surfaces, int x, int y, ProgressCallback progress);
+    void SetupDefringeRequest(stSurfacePointer* surfaces, int x, int y, ProgressCallback progress);
+    void SetupComposeRequest(stSurfacePointer* surfaces, uint16_t total, uint16_t number, double value,
+                             ProgressCallback progress);
+
+    // Hands the request over and polls until it has ended.
+    void Run();
+    FIPManagerRequest& GetRequest() { return m_Request; }
+    tagAdjustmentParameters* GetParameterSet();  // the window's, or null
+
+    void CompleteAutoAdjustRequest(tagAdjustmentParameters* record, E_SELF_ADJ kind);
+    void CompleteGrayBalanceRequest(tagAdjustmentParameters* record);
+    void CompletedefringeRequest(tagAdjustmentParameters* record);
+
+private:
+    // Where a result in parts stands between calls; lies in the cache. The first engine keeps four words of it.
+    struct StripRecord {
+        uint32_t m_uiRows, m_uiColumns, m_uiIndex, m_uiCount, m_uiBitDepth;
+    };
+    void FillCommon(stSurfacePointer* surfaces, ProgressCallback progress);
+
+    SensorProfile const& m_Profile;
+    tagAdjustmentParameters* m_pRecord;
+    FRect m_rcImage;
+    uint32_t m_uiMode;
+    unsigned char* m_pRawImage;
+    uint64_t m_ullCapacity;  // bytes
+    unsigned char* m_pOutput;
+    FIPManager* m_pPool;
+    FIPManagerRequest m_Request;
+    FICacheObject* m_pParameterSet = nullptr;
+    FICacheObject* m_pStripRecord = nullptr;
+    FICache* m_pCache;
+    uint32_t m_uiFirstStageClass = 1;
+    int32_t m_iProgressBase = 0;
+};
+
+// One call from merge to result code: 0 done, 1 cancelled, 2 all was composed already, 3 one part done, 4 a composition
+// must run first, 100 done with an automatic adjustment in the caller's record, negative on failure.
+int InitiateQelIpRequest(SensorProfile const& profile, tagAdjustmentParameters* record, FRect const& rectangle,
+                         uint32_t mode, stSurfacePointer* surfaces, void* rawImage, ProgressCallback progress,
+                         int32_t progressBase, uint16_t capacityMiB, void* output, bool skip);
+int InitiateQelAutoAdjustRequest(SensorProfile const& profile, tagAdjustmentParameters* record, E_SELF_ADJ kind,
+                                 uint16_t x, uint16_t y, uint32_t mode, void* rawImage, stSurfacePointer* surfaces,
+                                 ProgressCallback progress);
+int InitiateQelComposeRequest(SensorProfile const& profile, tagAdjustmentParameters record, FRect const& rectangle,
+                              uint32_t mode, stSurfacePointer* surfaces, void* frame, uint16_t total, uint16_t number,
+                              double value, ProgressCallback progress, int32_t progressBase);
+int InitiateCleanUp(uint16_t windowId, E_FREE_DLL kind);

@@ -1,0 +1,51 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "Qel_Zt7_DLL/SensorProfile.h"
+#include "Qel_Zt7_DLL/SurfaceManagement.h"
+#include "interface/EngineInterface.h"
+
+// One loaded engine: what lies behind the exported entries. Each library has one object of it, and the caller enters it
+// from one thread at a time. Its entries answer status codes; no exception leaves them.
+class EngineLibrary {
+public:
+    static constexpr uint32_t kSurfaceCount = 12;
+    static constexpr uint32_t kLeastBlocks = 6;  // with fewer nothing can be developed
+    static constexpr uint32_t kWindowCount = 4;
+
+    explicit EngineLibrary(SensorProfile const& profile);
+    ~EngineLibrary();
+    EngineLibrary(EngineLibrary const&) = delete;
+    EngineLibrary& operator=(EngineLibrary const&) = delete;
+
+    InitializeEntry initialize;
+    QueryAllocationSizeEntry queryAllocationSize;
+    RequestEstimateEntry requestEstimate;
+    RequestProcessEntry requestProcess;
+    QuerySelfAdjustmentEntry querySelfAdjustment;
+    RequestComposeEntry requestCompose;
+    RequestQuickDisplayEntry requestProcess_quickdisplay;
+    CallBackProcessEntry callBackProcess;
+    FreeDllMemoryEntry freeDllMemory;
+    FinalizeEntry finalize;
+
+    void SetDllCapabilityData(tagDllCapabilityData* data) const;
+    // The caller's size class for a block, 1 to 10, among those with a non-zero entry; -1 when there is none.
+    int8_t getSurfaceSizeNumber(uint32_t megabytes, int8_t const available[10]) const;
+    bool IsFreshStart() const;                                                // no surface holds a block of the caller
+    bool ReturnSurfaces(ReturnBlockCallback returnBlock, uint16_t windowId);  // true: the caller refused one
+    void RemoveAllObjectsFromSurface();
+    void PreNewWidnow();  // no surface belongs to a window any more
+
+private:
+    // Borrows the blocks on a fresh start and sets the cache up; 0, or the entry's failure.
+    int Prepare(GetBlockCallback getBlock, ReturnBlockCallback returnBlock, uint16_t windowId, char const* entry);
+    uint32_t Borrow(GetBlockCallback getBlock, uint16_t windowId, char const* entry);
+
+    SensorProfile const& m_Profile;
+    std::vector<stSurfacePointer> m_stDLLActiveSurface;           // made by initialize, ended by finalize
+    std::vector<stSurfacePointer*> m_SurfaceArray[kWindowCount];  // looked at while borrowing for a window
+    bool m_bCacheSet = false;
+};

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <cstdint>
+
+#include "interface/EngineInterface.h"
+
+// The window's merged adjustment record, and from where on a changed field makes the pipeline run again.
+
+// The earliest stage that a change touches.
+enum ERestartClass : uint32_t {
+    RESTART_ALL = 1,
+    RESTART_WHITE_BALANCE = 2,  // stage 3 at the latest, as far as its inputs are still good
+    RESTART_STAGE1 = 3,
+    RESTART_STAGE2 = 4,
+    RESTART_STAGE2B = 5,
+    RESTART_STAGE3 = 6,
+    RESTART_TONE = 7,
+    RESTART_NOTHING = 8,  // only the output is packaged again
+};
+
+// Takes the present fields of `incoming` into the set and answers the restart class.
+uint32_t UpdateParams(tagAdjustmentParameters const& incoming, tagAdjustmentParameters& set);
+// The record says enough to found a window's set.
+bool AllFieldsSet(tagAdjustmentParameters const& record);
+
+inline bool IsFieldPresent(tagAdjustmentParameters const& record, uint32_t field) {
+    return record.auiPresence[field / 32] >> field % 32 & 1;
+}
+inline void SetFieldPresent(tagAdjustmentParameters& record, uint32_t field) {
+    record.auiPresence[field / 32] |= 1u << field % 32;
+}
+
+// A denominator of 0 reads as 0.
+double SRAT2FLOAT(tagSRATIONAL value);
+double RAT2FLOAT(tagRATIONAL value);
+tagSRATIONAL SetSRATIONAL(int numerator, int denominator);
+tagSRATIONAL FLOAT2SRATIONAL(double value);  // in tenths, halves away from zero
+// Fixed point with 1.0 = 32768.
+double US2FLOAT(uint16_t value);
+uint16_t FLOAT2US(double value);  // asserts that it fits; negative gives 0

@@ -1,0 +1,45 @@
+// The exported entries of an engine. The same source stands in every engine library; each brings its own profile.
+
+#include "Qel_Zt7_DLL/EngineLibrary.h"
+
+extern const SensorProfile& LibraryProfile();
+
+static EngineLibrary gEngine(LibraryProfile());
+
+LIBRARY_ENTRY int initialize(const char* key, tagDllCapabilityData* capability, const char* spillFolder) {
+    return gEngine.initialize(key, capability, spillFolder);
+}
+LIBRARY_ENTRY int queryAllocationSize(tagstRECT rectangle, uint32_t mode, tagstRECT* outSize, uint16_t* bytesPerPixel,
+                                      tagAdjustmentParameters record) {
+    return gEngine.queryAllocationSize(rectangle, mode, outSize, bytesPerPixel, record);
+}
+LIBRARY_ENTRY int requestEstimate(tagstRECT rectangle, uint32_t mode, uint32_t* estimate,
+                                  tagAdjustmentParameters record) {
+    return gEngine.requestEstimate(rectangle, mode, estimate, record);
+}
+LIBRARY_ENTRY int requestProcess(tagAdjustmentParameters* record, tagstRECT rectangle, uint32_t mode, void* rawImage,
+                                 GetBlockCallback getBlock, ReturnBlockCallback returnBlock, ProgressCallback progress,
+                                 uint16_t capacity, void* output) {
+    return gEngine.requestProcess(record, rectangle, mode, rawImage, getBlock, returnBlock, progress, capacity, output);
+}
+LIBRARY_ENTRY int querySelfAdjustment(tagAdjustmentParameters* record, uint32_t mode, void* rawImage, E_SELF_ADJ kind,
+                                      uint16_t x, uint16_t y, GetBlockCallback getBlock,
+                                      ReturnBlockCallback returnBlock, ProgressCallback progress) {
+    return gEngine.querySelfAdjustment(record, mode, rawImage, kind, x, y, getBlock, returnBlock, progress);
+}
+LIBRARY_ENTRY int requestCompose(tagstRECT rectangle, uint32_t mode, void* frame, GetBlockCallback getBlock,
+                                 ReturnBlockCallback returnBlock, float composeValue, tagAdjustmentParameters record,
+                                 ProgressCallback progress, uint16_t composeTotal, uint16_t composeNumber) {
+    return gEngine.requestCompose(rectangle, mode, frame, getBlock, returnBlock, composeValue, record, progress,
+                                  composeTotal, composeNumber);
+}
+LIBRARY_ENTRY int requestProcess_quickdisplay(tagstRECT rectangle, uint32_t mode, void* rawImage,
+                                              tagAdjustmentParameters record, ProgressCallback progress,
+                                              uint16_t capacity, void* output) {
+    return gEngine.requestProcess_quickdisplay(rectangle, mode, rawImage, record, progress, capacity, output);
+}
+LIBRARY_ENTRY int callBackProcess(ProgressCallback progress) { return gEngine.callBackProcess(progress); }
+LIBRARY_ENTRY int freeDllMemory(E_FREE_DLL kind, uint16_t windowId, ReturnBlockCallback returnBlock) {
+    return gEngine.freeDllMemory(kind, windowId, returnBlock);
+}
+LIBRARY_ENTRY int finalize() { return gEngine.finalize(); }
