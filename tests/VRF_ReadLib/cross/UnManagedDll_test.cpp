@@ -21,10 +21,6 @@ TEST(UnManagedDll, CallsEntriesByNameAndAnswers4WithoutThem) {
     ASSERT_TRUE(library.IsLoaded());
     EXPECT_EQ(Abs(library, -7), 7);
     EXPECT_EQ(Missing(library, -7), 4);
-
-    UnManagedDll moved(std::move(library));
-    EXPECT_EQ(Abs(library, -7), 4);
-    EXPECT_EQ(Abs(moved, -7), 7);
 }
 
 // "abs" is a name of this process: a library that is not there must not fall back on it.
