@@ -211,16 +211,15 @@ using HuffmanDecode06Entry = int(const void* coded, uint64_t pixelsPerRow, uint3
                                  const uint32_t* codeTable, const uint32_t* rowOffsets, const int16_t* deltaTable,
                                  int rgbOutput, uint16_t* symbolRow, uint8_t* rowBuffer, uint32_t symbolsPerRow,
                                  int tableEntries, int16_t* output);
-using HuffmanDecode30Entry = int(const void* coded, void* output, int columns, int rows,
-                                 const int32_t* const planeSizes[3], const uint16_t* codes, const uint16_t* lengths,
-                                 const uint16_t* initialValues, bool floatOutput);
-using HuffmanDecode31Entry = int(const void* coded, void* output, int columns, int rows,
-                                 const int32_t* const planeSizes[3], const uint16_t* const codes[18],
-                                 const uint16_t* const lengths[18], const uint16_t* initialValues, int headerWord1,
-                                 int headerWord2, int dataFormat, uint32_t dataSize,
-                                 const uint16_t* const planeColumns[3], const uint16_t* const planeRows[3]);
+using HuffmanDecode30Entry = int(const void* coded, void* output, int columns, int rows, const int32_t planeSizes[3],
+                                 const uint16_t* codes, const uint16_t* lengths, const uint16_t* initialValues,
+                                 bool floatOutput);
+using HuffmanDecode31Entry = int(const void* coded, void* output, int columns, int rows, const int32_t planeSizes[3],
+                                 const uint16_t codes[18], const uint16_t lengths[18], const uint16_t* initialValues,
+                                 int headerWord1, int headerWord2, int dataFormat, uint32_t dataSize,
+                                 const uint16_t planeColumns[3], const uint16_t planeRows[3]);
 using HuffmanDecodeCamfEntry = int(const void* coded, int8_t* output, uint32_t, uint32_t, uint32_t valueCount,
-                                   uint16_t initialValue, uint16_t, uint32_t, uint32_t, const uint16_t* const codes[9],
-                                   const uint16_t* const lengths[9], void*, uint32_t codedSize);
+                                   uint16_t initialValue, uint16_t, uint32_t, uint32_t, const uint16_t codes[9],
+                                   const uint16_t lengths[9], void*, uint32_t codedSize);
 using HuffmanDecodeLensEntry = int(const void* block, uint32_t blockBytes, void* output);
 }
