@@ -89,13 +89,16 @@ public:
 private:
     friend class FPropPair;
     void Unlink();
+    void InsertAfter(FPropList* sibling);
 
     FUnicodeStr m_usName;
     FPropPair* m_pPropPairs = nullptr;
+    FPropPair* m_pLastPair = nullptr;
     FPropList* m_pPrev = nullptr;
     FPropList* m_pNext = nullptr;
     FPropList* m_pParent = nullptr;
     FPropList* m_pFirstChild = nullptr;
+    FPropList* m_pLastChild = nullptr;
     static std::atomic<int> sm_lNumPropLists;
 };
 

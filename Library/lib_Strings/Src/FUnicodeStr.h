@@ -1,8 +1,6 @@
 #pragma once
 
-#include <cstdint>
 #include <string>
-#include <vector>
 
 // A UTF-16 text: labels, paths, keys and messages of the engines. It holds 16-bit code units and does not interpret
 // them; lengths and positions count units. 8-bit text is widened byte by byte with its sign, so 0xE9 becomes 0xFFE9.
@@ -35,7 +33,7 @@ public:
     void ToUpper();                 // ASCII letters only
     void ToLower();
 
-    unsigned int StrLen() const { return static_cast<unsigned int>(m_Text.size() - 1); }
+    unsigned int StrLen() const { return static_cast<unsigned int>(m_Text.size()); }
     bool IsEmpty() const { return StrLen() == 0; }
     unsigned short* GetStr() { return m_Text.data(); }
     operator unsigned short const*() const { return m_Text.data(); }
@@ -66,7 +64,7 @@ public:
     void BytesToString(long long bytes);                                         // "1.00 KB", "10.0 MB"
 
 private:
-    std::vector<unsigned short> m_Text = {0};  // ends in 0
+    std::basic_string<unsigned short> m_Text;
     mutable std::string m_View;
 };
 

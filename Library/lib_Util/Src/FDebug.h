@@ -7,10 +7,10 @@ void AssertError(char const* file, unsigned int line, char const* test, unsigned
 // Tests an invariant. `file` is the path of the unit without its ending.
 #define F_ASSERT(file, test) ((test) ? void() : AssertError(file, __LINE__, #test, 0, 0))
 
-// The debug print: it formats nothing and drops its text; the result is the length the text would have. Texts and
-// arguments are still checked by the compiler. Costs next to nothing while no listener is set.
+// The debug print. Without a listener, the default, it returns 0 at once and formats nothing, so that it may stand in
+// loops. With one it hands over the text, cut at 2047 characters, and answers its length.
 int FDebugPrintf(char const* format, ...) __attribute__((format(printf, 1, 2)));
-// Where debug texts go, for tests and developers; null (the default) drops them.
+// For tests and developers. Called on whatever thread prints; null takes it off.
 using FDebugListener = void (*)(char const* text);
 void SetDebugListener(FDebugListener listener);
 

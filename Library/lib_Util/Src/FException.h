@@ -5,7 +5,7 @@
 // The root of all exceptions of the engines. What() names the class, Why() tells what happened.
 class FException {
 public:
-    explicit FException(char const* why) : m_sWhy(why) {}
+    explicit FException(char const* why) { m_sWhy = why; }  // copied as it is
     virtual ~FException() = default;
     virtual char const* What() const { return "Qelvan exception"; }
     virtual char const* Why() const { return m_sWhy; }

@@ -1,0 +1,82 @@
+#include "Library/lib_Util/Src/FDebug.h"
+
+#include <algorithm>
+#include <atomic>
+#include <cstdarg>
+#include <cstdio>
+#include <ctime>
+#include <memory>
+#include <mutex>
+
+#include "Library/lib_Util/Src/FException.h"
+
+namespace {
+
+struct CloseFile {
+    void operator()(FILE* file) const { fclose(file); }
+};
+
+std::atomic<FDebugListener> g_Listener = nullptr;
+std::mutex g_GPULogLock;
+std::unique_ptr<FILE, CloseFile> g_GPULog;
+
+// Answers the length of the text, which is cut to the buffer.
+template <size_t Size>
+int FormatText(char (&text)[Size], char const* format, va_list arguments) {
+    text[0] = 0;
+    return std::clamp(vsnprintf(text, Size, format, arguments), 0, static_cast<int>(Size) - 1);
+}
+
+}  // namespace
+
+void AssertError(char const* file, unsigned int line, char const* test, unsigned int flags, unsigned int param) {
+    bool assumption = flags & 1;
+    FString report;
+    report.Format("\n%s FAILED\n\tFile:  %s\n\tLine:  %d\n\tTest:  %s\n", assumption ? "ASSUMPTION" : "ASSERTION",
+                  file ? file : "?", static_cast<int>(line), test ? test : "?");
+    if (flags & 2) {
+        FString value;
+        value.Format("\tParam: 0x%08X = %d\n", param, static_cast<int>(param));
+        report += value;
+    }
+    FDebugPrintf("%s", static_cast<char const*>(report));
+    if (!assumption) throw FException(report);
+}
+
+int FDebugPrintf(char const* format, ...) {
+    FDebugListener listener = g_Listener.load(std::memory_order_relaxed);
+    if (!listener) return 0;
+    char text[2048];
+    va_list arguments;
+    va_start(arguments, format);
+    int length = FormatText(text, format, arguments);
+    va_end(arguments);
+    listener(text);
+    return length;
+}
+
+void SetDebugListener(FDebugListener listener) { g_Listener = listener; }
+
+void LogFile(char const*) {}
+
+void GPULogFile(char* path, char const* text) {
+    time_t now = time(nullptr);
+    tm local = {};
+    localtime_r(&now, &local);
+    std::lock_guard guard(g_GPULogLock);
+    if (!g_GPULog) g_GPULog.reset(fopen(path, "ae"));
+    if (!g_GPULog) return;
+    fprintf(g_GPULog.get(), "%02d/%02d/%02d %02d:%02d:%02d %s", local.tm_mon + 1, local.tm_mday, local.tm_year - 100,
+            local.tm_hour, local.tm_min, local.tm_sec, text);
+    fflush(g_GPULog.get());
+}
+
+int FGPUDebugLogPrintf(char* path, char const* format, ...) {
+    char text[2048];
+    va_list arguments;
+    va_start(arguments, format);
+    int length = FormatText(text, format, arguments);
+    va_end(arguments);
+    GPULogFile(path, text);
+    return length;
+}
