@@ -1,0 +1,24 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <cstdlib>
+#include <memory>
+
+// Bytes that come zeroed from the system: pages that nobody writes cost nothing. Empty when memory is short.
+class ZeroedBytes {
+public:
+    ZeroedBytes() = default;
+    explicit ZeroedBytes(size_t size)
+        : m_data(static_cast<uint8_t*>(std::calloc(size, 1))), m_size(m_data ? size : 0) {}
+
+    uint8_t* data() const { return m_data.get(); }
+    size_t size() const { return m_size; }
+
+private:
+    struct Free {
+        void operator()(uint8_t* data) const { std::free(data); }
+    };
+    std::unique_ptr<uint8_t, Free> m_data;
+    size_t m_size = 0;
+};
