@@ -1,0 +1,7 @@
+#pragma once
+
+#include "VRF_ReadLib/cross/ImageFileInfo.h"
+
+// Reads the start of a single-frame or multi-frame container, capture settings included. Sets the byte order of the
+// file's numbers.
+EmReturn readHeader(FileIORead& file, ImageFileInfo& info);
