@@ -70,7 +70,8 @@ public:
     FPropPair* GetPropPair(FUnicodeStr const& name) const;  // the first of that name, or null
     FPropPair* GetPropPairs() const { return m_pPropPairs; }
 
-    // Typed values (FPropValues.cpp). A missing pair or a text that does not fit gives the default; `found` tells.
+    // Typed values (FPropValues.cpp) of the first pair of that name. A missing pair or a text that does not fit gives
+    // the default; `found` tells. Setters write to all pairs of that name and add one when there is none.
     FUnicodeStr const& GetStrPropValue(FUnicodeStr const& name, FUnicodeStr const& def, bool* found = nullptr) const;
     unsigned int GetIntPropValue(FUnicodeStr const& name, unsigned int def, bool* found = nullptr) const;
     double GetFloatPropValue(FUnicodeStr const& name, double def, bool* found = nullptr) const;
@@ -102,5 +103,6 @@ private:
     static std::atomic<int> sm_lNumPropLists;
 };
 
-int _wtol(unsigned short const* text);
+int _wtol(unsigned short const* text);  // any unit but digits and signs makes it 0
+// Reads two upper-case hexadecimal digits; anything else counts as 0 and clears `valid`, which is never set.
 unsigned char ByteFrom2Hex(unsigned short const* units, bool& valid);

@@ -19,7 +19,8 @@ Units Widen(char const* first, char const* end) {
 
 Units Widen(char const* text) { return text ? Widen(text, text + std::char_traits<char>::length(text)) : Units(); }
 
-UnitsView View(unsigned short const* text) { return text ? UnitsView(text) : UnitsView(); }
+constexpr unsigned short kNone[] = {0};
+UnitsView View(unsigned short const* text) { return text ? text : kNone; }
 
 unsigned short Upper(unsigned short unit) { return unit >= 'a' && unit <= 'z' ? unit - 32 : unit; }
 unsigned short Lower(unsigned short unit) { return unit >= 'A' && unit <= 'Z' ? unit + 32 : unit; }
@@ -103,9 +104,8 @@ bool FUnicodeStr::operator==(unsigned short const* text) const { return m_Text =
 bool FUnicodeStr::operator==(FUnicodeStr const& text) const { return m_Text == text.m_Text; }
 
 int FUnicodeStr::StrICmp(unsigned short const* a, unsigned short const* b) {
-    static constexpr unsigned short none = 0;
-    if (!a) a = &none;
-    if (!b) b = &none;
+    if (!a) a = kNone;
+    if (!b) b = kNone;
     while (*a && Upper(*a) == Upper(*b)) ++a, ++b;
     return Upper(*a) - Upper(*b);
 }

@@ -43,9 +43,8 @@ public:
 
     bool operator==(char const* text) const;
     bool operator==(unsigned short const* text) const;
+    bool operator==(unsigned short* text) const { return *this == const_cast<unsigned short const*>(text); }
     bool operator==(FUnicodeStr const& text) const;
-    bool operator!=(unsigned short const* text) const { return !(*this == text); }
-    bool operator!=(FUnicodeStr const& text) const { return !(*this == text); }
     // Order without regard to ASCII case: the difference of the first two units that differ.
     static int StrICmp(unsigned short const* a, unsigned short const* b);
     static int StrICmp(unsigned short const* a, char const* b);
