@@ -5,20 +5,16 @@
 #include <cstdarg>
 #include <cstdio>
 #include <ctime>
-#include <memory>
 #include <mutex>
 
+#include "Library/lib_FileIO/Src/FileHandle.h"
 #include "Library/lib_Util/Src/FException.h"
 
 namespace {
 
-struct CloseFile {
-    void operator()(FILE* file) const { fclose(file); }
-};
-
 std::atomic<FDebugListener> g_Listener = nullptr;
 std::mutex g_GPULogLock;
-std::unique_ptr<FILE, CloseFile> g_GPULog;
+FileHandle g_GPULog;
 
 // Answers the length of the text, which is cut to the buffer.
 template <size_t Size>
