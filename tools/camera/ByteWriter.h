@@ -15,26 +15,24 @@ public:
 
     template <class T>
     requires std::is_arithmetic_v<T> ByteWriter& Put(T value) {
-        m_aBytes.resize(m_aBytes.size() + sizeof value);
-        return Set(m_aBytes.size() - sizeof value, value);
+        Store(Grow(sizeof value), value);
+        return *this;
     }
     template <class T>
     requires std::is_arithmetic_v<T> ByteWriter& Set(size_t offset, T value) {  // over bytes that are there
-        uint8_t* bytes = m_aBytes.data() + offset;
-        std::copy_n(reinterpret_cast<const uint8_t*>(&value), sizeof value, bytes);
-        if (m_eOrder != std::endian::native) std::reverse(bytes, bytes + sizeof value);
+        Store(&m_aBytes[offset], value);
         return *this;
     }
     ByteWriter& Bytes(std::span<const uint8_t> bytes) {
-        m_aBytes.insert(m_aBytes.end(), bytes.begin(), bytes.end());
+        std::copy(bytes.begin(), bytes.end(), Grow(bytes.size()));
         return *this;
     }
     ByteWriter& Text(std::string_view text) {  // without a terminator
-        m_aBytes.insert(m_aBytes.end(), text.begin(), text.end());
+        std::copy(text.begin(), text.end(), Grow(text.size()));
         return *this;
     }
     ByteWriter& Zeros(size_t count) {
-        m_aBytes.resize(m_aBytes.size() + count);
+        Grow(count);
         return *this;
     }
     ByteWriter& Align(size_t multiple) { return Zeros((multiple - Size() % multiple) % multiple); }
@@ -45,6 +43,13 @@ public:
     std::vector<uint8_t> Take() { return std::move(m_aBytes); }
 
 private:
+    uint8_t* Grow(size_t count);  // answers the new bytes, which are 0
+    template <class T>
+    void Store(uint8_t* bytes, T value) const {
+        std::copy_n(reinterpret_cast<const uint8_t*>(&value), sizeof value, bytes);
+        if (m_eOrder != std::endian::native) std::reverse(bytes, bytes + sizeof value);
+    }
+
     std::endian m_eOrder;
     std::vector<uint8_t> m_aBytes;
 };

@@ -1,0 +1,152 @@
+#include "tools/camera/SyntheticCamera.h"
+
+#include <algorithm>
+#include <cmath>
+#include <stdexcept>
+namespace {
+
+constexpr int LARGEST_SAMPLE = 16383;
+constexpr int SPECIAL_ROW_SAMPLES = 2944;  // decoders know the older sensor's special pixels at this width only
+
+// Roughly normal noise, quickly: the sum of four even ones.
+class SensorNoise {
+public:
+    SensorNoise(float deviation, uint64_t seed) : m_fScale(deviation * 1.7320508f / 65535), m_uiState(seed) {}
+    float Next() {
+        uint64_t z = m_uiState += 0x9E3779B97F4A7C15;
+        z = (z ^ z >> 30) * 0xBF58476D1CE4E5B9;
+        z = (z ^ z >> 27) * 0x94D049BB133111EB;
+        z ^= z >> 31;
+        const int sum = (z & 65535) + (z >> 16 & 65535) + (z >> 32 & 65535) + (z >> 48);
+        return (sum - 2 * 65535) * m_fScale;
+    }
+
+private:
+    float m_fScale;
+    uint64_t m_uiState;
+};
+
+// The older sensor has special pixels, one in 16 columns and 4 rows. What belongs there travels behind the row; in its
+// place stands something else. `scale`: the samples that a pixel is wide and high.
+SensorPlane SendSpecialSamplesApart(const SensorPlane& plane, int scale) {
+    SensorPlane sent{plane.columns + plane.columns / 16, plane.rows, {}};
+    for (int y = 0; y < plane.rows; ++y) {
+        const auto row = plane.samples.begin() + ptrdiff_t{y} * plane.columns;
+        std::vector<uint16_t> changed(row, row + plane.columns);
+        for (int x = 0; x < plane.columns; x += 16 * scale) {
+            for (int i = x; i < x + scale; ++i) {
+                changed.push_back(row[i]);
+                if (y / scale % 4 == 0) changed[i] = row[i] / 2;
+            }
+        }
+        sent.samples.insert(sent.samples.end(), changed.begin(), changed.end());
+    }
+    return sent;
+}
+
+}  // namespace
+
+std::vector<float> DecodedPixels(const RawFrame& frame) {
+    const auto& [red, green, blue] = frame;
+    const int scale = blue.columns / red.columns;  // 2 when blue has the finer grid
+    std::vector<float> pixels;
+    pixels.reserve(red.samples.size() * (2 + scale * scale));
+    for (int y = 0; y < red.rows; ++y)
+        for (int x = 0; x < red.columns; ++x) {
+            pixels.push_back(red.samples[y * red.columns + x]);
+            pixels.push_back(green.samples[y * green.columns + x]);
+            for (int i = 0; i < scale * scale; ++i)
+                pixels.push_back(blue.samples[(y * scale + i / scale) * blue.columns + x * scale + i % scale]);
+        }
+    return pixels;
+}
+
+SyntheticCamera::SyntheticCamera(uint32_t format, Frame size, bool low) : dataFormat(format), lowResolution(low) {
+    struct Sensor {
+        uint32_t format;
+        int32_t columns, rows;
+        Area active;
+        uint16_t blackLevel;
+        std::array<uint16_t, 4> processVersion;
+    };
+    static constexpr Sensor Sensors[] = {{35, 5888, 3672, {232, 28, 5655, 3643}, 2048, {3, 1, 3, 0}},
+                                         {37, 5888, 3776, {232, 80, 5655, 3695}, 2048, {3, 1, 3, 0}},
+                                         {39, 6656, 4480, {232, 176, 6423, 4303}, 256, {4, 0, 1, 0}},
+                                         {41, 5504, 3680, {40, 32, 5463, 3647}, 256, {4, 0, 1, 0}}};
+    const Sensor* sensor = std::find_if(std::begin(Sensors), std::end(Sensors),
+                                        [&](const Sensor& candidate) { return candidate.format == format; });
+    if (sensor == std::end(Sensors)) throw std::invalid_argument("no sensor writes this data format");
+
+    const bool tiny = size == Frame::Tiny;
+    const int divisor = low ? 2 : 1;
+    columns = (tiny ? 1024 : sensor->columns) / divisor;
+    rows = (tiny ? 768 : sensor->rows) / divisor;
+    const Area full = tiny ? Area{64, 48, 959, 719} : sensor->active;
+    active = {full.left / divisor, full.top / divisor, (full.right + 1) / divisor - 1, (full.bottom + 1) / divisor - 1};
+    blackLevel = sensor->blackLevel;
+    header.processVersion = sensor->processVersion;
+    header.width = active.right + 1 - active.left;
+    header.height = active.bottom + 1 - active.top;
+    captureFacts = {{0x829A, 5, {1, 250}},                   // exposure time in seconds
+                    {0x829D, 5, {56, 10}},                   // F-number
+                    {0x8827, 3, {100}},                      // ISO
+                    TextTag(0x9003, "2024:06:21 12:00:00"),  // taken at
+                    {0x920A, 5, {50, 1}},                    // focal length in mm
+                    {0xA001, 3, {1}}};                       // sRGB
+    makerNote = {TextTag(0x04, low ? "LOW" : "HI"), TextTag(0x08, "P"), TextTag(0x0B, "sRGB"), TextTag(0x58, "Auto"),
+                 TextTag(0x59, "Standard")};
+}
+
+RawFrame SyntheticCamera::Expose(const Scene& scene, float noise, uint64_t seed) const {
+    const float width = active.right + 1 - active.left;
+    const float height = active.bottom + 1 - active.top;
+    RawFrame frame;
+    for (int colour = 0; colour < 3; ++colour) {
+        const int step = colour < 2 && !lowResolution ? 2 : 1;  // blue samples that one of this colour covers
+        SensorPlane& plane = frame[colour];
+        plane = {columns / step, rows / step, {}};
+        plane.samples.resize(size_t{1} * plane.columns * plane.rows);
+        uint16_t* out = plane.samples.data();
+        SensorNoise sensorNoise(noise, seed * 3 + colour);
+        for (int row = 0; row < plane.rows; ++row) {
+            const float y = ((row + 0.5f) * step - active.top) / height;
+            for (int column = 0; column < plane.columns; ++column) {
+                const float x = ((column + 0.5f) * step - active.left) / width;
+                const float sample =
+                    blackLevel + scene(x, y)[colour] * (LARGEST_SAMPLE - blackLevel) + sensorNoise.Next();
+                *out++ = std::clamp<int>(sample + 0.5f, 0, LARGEST_SAMPLE);
+            }
+        }
+    }
+    return frame;
+}
+
+std::vector<uint8_t> SyntheticCamera::CalibrationData() const {
+    return CalibrationWriter(calibration)
+        .List("WhiteBalanceColorCorrections", {{"Auto", "AutoCCMatrix"}})
+        .List("WhiteBalanceGains", {{"Auto", "AutoWBGain"}})
+        .Matrix<int32_t>("KeepImageArea", {4}, {0, 0, columns - 1, rows - 1})
+        .Matrix<int32_t>("ActiveImageArea", {4}, {active.left, active.top, active.right, active.bottom})
+        .Matrix<float>("AutoWBGain", {3}, {1, 1, 1})
+        .Matrix<float>("AutoCCMatrix", {3, 3}, {0.9f, 0.05f, 0.05f, 0.05f, 0.9f, 0.05f, 0.05f, 0.05f, 0.9f})
+        .Matrix<float>("CaptureISO", {1}, {100})
+        .Matrix<float>("SensorISO", {1}, {100})
+        .Matrix<uint16_t>("CamsysVersion", {3}, {3, 1, 0})
+        .Matrix<float>("CaptureShutter", {1}, {4000})
+        .Blocks();
+}
+
+std::vector<Section> SyntheticCamera::Sections(const RawFrame& frame) const {
+    const std::endian order = header.byteOrder;
+    RawFrame apart;
+    const bool special = dataFormat == 35 && frame[0].columns == SPECIAL_ROW_SAMPLES;
+    for (size_t i = 0; i < 3 && special; ++i)
+        apart[i] = SendSpecialSamplesApart(frame[i], frame[i].columns / SPECIAL_ROW_SAMPLES);
+
+    std::vector<Section> sections;
+    if (preview) sections.push_back(PreviewSection(captureFacts, makerNote, previewByteOrder));
+    sections.push_back(RawImageSection(special ? apart : frame, dataFormat, columns, rows, blackLevel, order));
+    sections.push_back(CalibrationSection(CalibrationData(), calibrationCoding, order));
+    if (savedAdjustments) sections.push_back(AdjustmentsSection(*savedAdjustments, previewByteOrder));
+    return sections;
+}

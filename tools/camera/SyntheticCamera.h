@@ -1,0 +1,53 @@
+#pragma once
+
+#include <optional>
+
+#include "tools/camera/CalibrationWriter.h"
+#include "tools/camera/Scenes.h"
+#include "tools/camera/Sections.h"
+
+// Frames are the truth that a test compares with: the decoder gives back exactly the samples that went in, and
+// DecodedPixels lays them out as it does:
+// per pixel red, green and the 2 x 2 block of blue (row by row), or red, green and blue when the planes are equal.
+std::vector<float> DecodedPixels(const RawFrame& frame);
+
+// A camera that takes pictures of scenes and writes them as raw files, for tests and for whoever has no camera at hand:
+//
+//     SyntheticCamera camera;                              // small frames for the first engine
+//     camera.calibration.Matrix<float>("CaptureISO", {1}, {800});
+//     RawFrame frame = camera.Expose(PatchesScene());
+//     std::vector<uint8_t> file = camera.Write(frame);
+//
+// The same settings give the same bytes. Everything may be changed between the steps.
+class SyntheticCamera {
+public:
+    enum class Frame { Tiny, Real };
+    // Data formats: 37 for the first engine, 35 for its older sensor, 39 for the second engine, 41 for the cropped
+    // readout of that sensor; others throw std::invalid_argument. In low resolution all planes have the size of red and
+    // green. Real frames of format 35 have special pixels, whose true samples the decoder puts back.
+    explicit SyntheticCamera(uint32_t dataFormat = 37, Frame size = Frame::Tiny, bool lowResolution = false);
+
+    // `noise`: the standard deviation that is added, in samples.
+    RawFrame Expose(const Scene& scene, float noise = 0, uint64_t seed = 1) const;
+    std::vector<uint8_t> Write(const RawFrame& frame) const { return WriteContainer(header, Sections(frame)); }
+    std::vector<Section> Sections(const RawFrame& frame) const;  // for tests that drop, double or bend some
+    std::vector<uint8_t> CalibrationData() const;                // as the engines get it, decoded
+
+    struct Area {
+        int32_t left, top, right, bottom;  // right and bottom are part of it
+    };
+
+    uint32_t dataFormat;
+    bool lowResolution;
+    int32_t columns, rows;  // of the blue plane
+    Area active;            // the part of the frame that becomes the picture
+    uint16_t blackLevel;
+    ContainerHeader header;
+    CalibrationWriter calibration;   // entries that add to the plain ones or take their place
+    uint32_t calibrationCoding = 5;  // 5: differences of bytes, 4: of 12-bit values, others: scrambled
+    bool preview = true;             // the section that carries the next two; of equal tags readers take the last
+    std::vector<Tag> captureFacts;
+    std::vector<Tag> makerNote;
+    std::endian previewByteOrder = std::endian::little;               // also of the saved adjustments
+    std::optional<std::array<std::vector<Tag>, 3>> savedAdjustments;  // none: no such section
+};

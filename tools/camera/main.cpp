@@ -1,0 +1,82 @@
+// synthetic-camera: writes a raw file that shows one of its own scenes, or a picture.
+
+#include <cstdio>
+#include <cstring>
+#include <exception>
+#include <filesystem>
+#include <fstream>
+#include <map>
+#include <stdexcept>
+
+#include "tools/camera/SyntheticCamera.h"
+
+namespace {
+
+constexpr char Usage[] =
+    "usage: synthetic-camera SCENE FILE.vrf [OPTION...]\n"
+    "Writes a raw file as the camera would. SCENE is flat, ramp, patches, checker, noise, or a picture (NAME.ppm).\n"
+    "  --sensor NAME    first (the default), older, second, cropped\n"
+    "  --size NAME      real (the default), tiny\n"
+    "  --resolution R   hi (the default), low\n"
+    "  --rotation N     how the camera was held: 0, 90, 180, 270\n"
+    "  --iso N          sensitivity, 100 by default\n"
+    "  --noise N        standard deviation of a sample, 0 by default\n";
+
+const std::map<std::string, uint32_t> Sensors = {{"first", 37}, {"older", 35}, {"second", 39}, {"cropped", 41}};
+
+Scene ChooseScene(const std::string& name) {
+    if (name == "flat" || name == "noise") return FlatScene();
+    if (name == "ramp") return RampScene();
+    if (name == "patches") return PatchesScene();
+    if (name == "checker") return CheckerScene();
+    return PictureScene(name);
+}
+
+void Run(const std::string& scene, const std::string& path, std::map<std::string, std::string> options) {
+    auto take = [&](const char* name, const char* otherwise) {
+        auto option = options.extract(name);
+        return option ? option.mapped() : otherwise;
+    };
+    auto choose = [&](const char* name, const char* first, const char* second) {
+        const std::string value = take(name, first);
+        if (value != first && value != second) throw std::invalid_argument(std::string(name) + " " + value);
+        return value == second;
+    };
+    const bool tiny = choose("--size", "real", "tiny");
+    const bool low = choose("--resolution", "hi", "low");
+    SyntheticCamera camera(Sensors.at(take("--sensor", "first")),
+                           tiny ? SyntheticCamera::Frame::Tiny : SyntheticCamera::Frame::Real, low);
+    camera.header.rotation = std::stoi(take("--rotation", "0"));
+    const float iso = std::stof(take("--iso", "100"));
+    camera.calibration.Matrix<float>("CaptureISO", {1}, {iso}).Matrix<float>("SensorISO", {1}, {iso});
+    camera.captureFacts.push_back({0x8827, 3, {static_cast<int64_t>(iso)}});
+    const float noise = std::stof(take("--noise", scene == "noise" ? "20" : "0"));
+    if (!options.empty()) throw std::invalid_argument("unknown option " + options.begin()->first);
+
+    const std::vector<uint8_t> bytes = camera.Write(camera.Expose(ChooseScene(scene), noise));
+    std::ofstream file(path, std::ios::binary);
+    file.write(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+    file.close();
+    if (!file) {
+        std::filesystem::remove(path);
+        throw std::runtime_error("cannot write " + path);
+    }
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+    if (count < 3 || count % 2 == 0) {
+        std::fputs(Usage, stderr);
+        return 2;
+    }
+    try {
+        std::map<std::string, std::string> options;
+        for (int i = 3; i < count; i += 2) options[arguments[i]] = arguments[i + 1];
+        Run(arguments[1], arguments[2], options);
+        return 0;
+    } catch (const std::exception& error) {
+        std::fprintf(stderr, "synthetic-camera: %s\n", error.what());
+        return 1;
+    }
+}
