@@ -78,6 +78,7 @@ SyntheticCamera::SyntheticCamera(uint32_t format, Frame size, bool low) : dataFo
     if (sensor == std::end(Sensors)) throw std::invalid_argument("no sensor writes this data format");
 
     const bool tiny = size == Frame::Tiny;
+    if (format == 35 && tiny && !low) throw std::invalid_argument("decoders know this sensor by its width");
     const int divisor = low ? 2 : 1;
     columns = (tiny ? 1024 : sensor->columns) / divisor;
     rows = (tiny ? 768 : sensor->rows) / divisor;

@@ -24,7 +24,8 @@ public:
     enum class Frame { Tiny, Real };
     // Data formats: 37 for the first engine, 35 for its older sensor, 39 for the second engine, 41 for the cropped
     // readout of that sensor; others throw std::invalid_argument. In low resolution all planes have the size of red and
-    // green. Real frames of format 35 have special pixels, whose true samples the decoder puts back.
+    // green. Real frames of format 35 have special pixels, whose true samples the decoder puts back; tiny ones are
+    // there in low resolution only.
     explicit SyntheticCamera(uint32_t dataFormat = 37, Frame size = Frame::Tiny, bool lowResolution = false);
 
     // `noise`: the standard deviation that is added, in samples.

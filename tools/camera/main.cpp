@@ -1,7 +1,7 @@
 // synthetic-camera: writes a raw file that shows one of its own scenes, or a picture.
 
+#include <algorithm>
 #include <cstdio>
-#include <cstring>
 #include <exception>
 #include <filesystem>
 #include <fstream>
@@ -39,17 +39,18 @@ void Run(const std::string& scene, const std::string& path, std::map<std::string
     };
     auto choose = [&](const char* name, const char* first, const char* second) {
         const std::string value = take(name, first);
-        if (value != first && value != second) throw std::invalid_argument(std::string(name) + " " + value);
+        if (value != first && value != second) throw std::invalid_argument(std::string(name) + " cannot be " + value);
         return value == second;
     };
+    const auto sensor = Sensors.find(take("--sensor", "first"));
+    if (sensor == Sensors.end()) throw std::invalid_argument("no such sensor");
     const bool tiny = choose("--size", "real", "tiny");
     const bool low = choose("--resolution", "hi", "low");
-    SyntheticCamera camera(Sensors.at(take("--sensor", "first")),
-                           tiny ? SyntheticCamera::Frame::Tiny : SyntheticCamera::Frame::Real, low);
+    SyntheticCamera camera(sensor->second, tiny ? SyntheticCamera::Frame::Tiny : SyntheticCamera::Frame::Real, low);
     camera.header.rotation = std::stoi(take("--rotation", "0"));
     const float iso = std::stof(take("--iso", "100"));
     camera.calibration.Matrix<float>("CaptureISO", {1}, {iso}).Matrix<float>("SensorISO", {1}, {iso});
-    camera.captureFacts.push_back({0x8827, 3, {static_cast<int64_t>(iso)}});
+    std::ranges::find(camera.captureFacts, 0x8827, &Tag::id)->values = {static_cast<int64_t>(iso)};
     const float noise = std::stof(take("--noise", scene == "noise" ? "20" : "0"));
     if (!options.empty()) throw std::invalid_argument("unknown option " + options.begin()->first);
 
