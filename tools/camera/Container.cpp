@@ -2,16 +2,16 @@
 
 #include <cstring>
 
-Tag TextTag(uint16_t id, std::string_view text) {
-    Tag tag{id, 2, {text.begin(), text.end()}};
+FileTag TextTag(uint16_t id, std::string_view text) {
+    FileTag tag{id, 2, {text.begin(), text.end()}};
     tag.values.push_back(0);
     return tag;
 }
 
-size_t PutTags(ByteWriter& out, const std::vector<Tag>& tags, size_t base, uint32_t word) {
+size_t PutTags(ByteWriter& out, const std::vector<FileTag>& tags, size_t base, uint32_t word) {
     const size_t wordPosition = out.Size() + 12 * tags.size();
     ByteWriter far(out.Order());  // values that stand behind the word
-    for (const Tag& tag : tags) {
+    for (const FileTag& tag : tags) {
         const bool rational = tag.type == 5 || tag.type == 10;
         ByteWriter data(out.Order());
         for (int64_t value : tag.values) {
@@ -34,7 +34,7 @@ size_t PutTags(ByteWriter& out, const std::vector<Tag>& tags, size_t base, uint3
     return wordPosition;
 }
 
-std::vector<uint8_t> WriteContainer(const ContainerHeader& header, const std::vector<Section>& sections) {
+std::vector<uint8_t> WriteContainer(const ContainerHeader& header, const std::vector<FileSection>& sections) {
     ByteWriter out(header.byteOrder);
     const bool little = header.byteOrder == std::endian::little;
     out.Text("QELb").Bytes(ByteWriter().Put(0x40000u).Get()).Put(little ? 1u : 0u);  // the version is always little
@@ -46,7 +46,7 @@ std::vector<uint8_t> WriteContainer(const ContainerHeader& header, const std::ve
 
     ByteWriter directory(header.byteOrder);
     directory.Text("SECd").Put(0x40000u).Put(static_cast<uint32_t>(sections.size()));
-    for (const Section& section : sections) {
+    for (const FileSection& section : sections) {
         out.Align(16);
         directory.Put(static_cast<uint32_t>(out.Size())).Put(static_cast<uint32_t>(section.bytes.size()));
         directory.Text(section.kind);

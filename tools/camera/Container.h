@@ -10,16 +10,16 @@
 // One numbered value of a TIFF-like directory. Each element of `values` is a number of the type: 1 and 7 bytes, 2 the
 // characters of a text with its NUL, 3 and 8 16-bit numbers, 4 and 9 32-bit numbers, 5 and 10 numerators and
 // denominators in turn.
-struct Tag {
+struct FileTag {
     uint16_t id;
     uint16_t type;
     std::vector<int64_t> values;
 };
-Tag TextTag(uint16_t id, std::string_view text);
+FileTag TextTag(uint16_t id, std::string_view text);
 
 // The entries of a directory, a 32-bit word behind them, and the values that need more than the 4 bytes of an entry.
 // Offsets count from `base`. Answers where the word stands.
-size_t PutTags(ByteWriter& out, const std::vector<Tag>& tags, size_t base, uint32_t word = 0);
+size_t PutTags(ByteWriter& out, const std::vector<FileTag>& tags, size_t base, uint32_t word = 0);
 
 struct ContainerHeader {
     std::endian byteOrder = std::endian::little;
@@ -28,15 +28,15 @@ struct ContainerHeader {
     uint32_t markBits = 0;                      // 2: monochrome
     uint32_t width = 0, height = 0;
     uint32_t rotation = 0;
-    std::vector<Tag> captureSettings;  // what the camera had been set to
+    std::vector<FileTag> captureSettings;  // what the camera had been set to
 };
 
-struct Section {
+struct FileSection {
     std::string kind;  // 4 characters: "IMAG", "IMA2", "CAMF", "KPXA", ...
     std::vector<uint8_t> bytes;
 };
 
-std::vector<uint8_t> WriteContainer(const ContainerHeader& header, const std::vector<Section>& sections);
+std::vector<uint8_t> WriteContainer(const ContainerHeader& header, const std::vector<FileSection>& sections);
 
 // Where the first section of a kind starts in a little-endian file, for tests that bend its bytes; 0 without one.
 size_t FindSection(std::span<const uint8_t> file, std::string_view kind);

@@ -33,8 +33,8 @@ void Scramble(std::span<uint8_t> bytes, uint32_t state) {
 
 }  // namespace
 
-Section RawImageSection(const RawFrame& frame, uint32_t dataFormat, uint32_t columns, uint32_t rows, uint16_t initial,
-                        std::endian order) {
+FileSection RawImageSection(const RawFrame& frame, uint32_t dataFormat, uint32_t columns, uint32_t rows,
+                            uint16_t initial, std::endian order) {
     ByteWriter out(order);
     out.Text("IMAG").Put(0u).Put(3u).Put(dataFormat).Put(columns).Put(rows).Put(0u);
     for (const SensorPlane& plane : frame)
@@ -52,7 +52,7 @@ Section RawImageSection(const RawFrame& frame, uint32_t dataFormat, uint32_t col
     return {"IMAG", out.Take()};
 }
 
-Section CalibrationSection(std::span<const uint8_t> data, uint32_t coding, std::endian order) {
+FileSection CalibrationSection(std::span<const uint8_t> data, uint32_t coding, std::endian order) {
     const auto size = static_cast<uint32_t>(data.size());
     ByteWriter out(order);
     out.Text("CAMF").Put(0u).Put(coding).Put(size);
@@ -81,9 +81,10 @@ Section CalibrationSection(std::span<const uint8_t> data, uint32_t coding, std::
     return {"CAMF", out.Take()};
 }
 
-Section PreviewSection(std::vector<Tag> captureFacts, const std::vector<Tag>& makerNote, std::endian order) {
+FileSection PreviewSection(std::vector<FileTag> captureFacts, const std::vector<FileTag>& makerNote,
+                           std::endian order) {
     ByteWriter tiff(order);
-    auto putDirectory = [&](const std::vector<Tag>& tags) {
+    auto putDirectory = [&](const std::vector<FileTag>& tags) {
         const auto position = static_cast<uint32_t>(tiff.Size());
         tiff.Put(static_cast<uint16_t>(tags.size()));
         PutTags(tiff, tags, 0);
@@ -96,9 +97,9 @@ Section PreviewSection(std::vector<Tag> captureFacts, const std::vector<Tag>& ma
     putDirectory(makerNote);
     const auto noteBytes = static_cast<uint32_t>(tiff.Size()) - note;
     captureFacts.push_back({MAKER_NOTE, 4, {note}});
-    std::ranges::stable_sort(captureFacts, {}, &Tag::id);
+    std::ranges::stable_sort(captureFacts, {}, &FileTag::id);
     const uint32_t facts = putDirectory(captureFacts);
-    const auto index = std::ranges::find(captureFacts, MAKER_NOTE, &Tag::id) - captureFacts.begin();
+    const auto index = std::ranges::find(captureFacts, MAKER_NOTE, &FileTag::id) - captureFacts.begin();
     const size_t entry = facts + 2 + 12 * static_cast<size_t>(index);
     tiff.Set(entry + 2, uint16_t{7}).Set(entry + 4, noteBytes);  // not a number but the bytes that stand there
     tiff.Set(4, putDirectory({TextTag(271, "KESTA"), {0x8769, 4, {facts}}}));
@@ -110,10 +111,10 @@ Section PreviewSection(std::vector<Tag> captureFacts, const std::vector<Tag>& ma
     return {"IMA2", out.Bytes(tiff.Get()).Put(uint16_t{0xD9FF}).Take()};
 }
 
-Section AdjustmentsSection(const std::array<std::vector<Tag>, 3>& directories, std::endian order) {
+FileSection AdjustmentsSection(const std::array<std::vector<FileTag>, 3>& directories, std::endian order) {
     ByteWriter out(order);
     out.Zeros(12).Text("APD1APD1").Zeros(4);
-    for (const std::vector<Tag>& tags : directories) {
+    for (const std::vector<FileTag>& tags : directories) {
         out.Put(static_cast<uint32_t>(tags.size()));
         const size_t next = PutTags(out, tags, 0);
         out.Set(next, static_cast<uint32_t>(out.Size() - 4));

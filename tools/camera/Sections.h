@@ -17,15 +17,15 @@ using RawFrame = std::array<SensorPlane, 3>;
 
 // `columns` and `rows` are those of the picture as the section states them. Samples without a neighbour to be predicted
 // from are predicted from `initial`.
-Section RawImageSection(const RawFrame& frame, uint32_t dataFormat, uint32_t columns, uint32_t rows, uint16_t initial,
-                        std::endian order);
+FileSection RawImageSection(const RawFrame& frame, uint32_t dataFormat, uint32_t columns, uint32_t rows,
+                            uint16_t initial, std::endian order);
 
 // How calibration data is hidden: 5 codes the differences of its bytes, 4 those of 12-bit values, anything else
 // scrambles it.
-Section CalibrationSection(std::span<const uint8_t> data, uint32_t coding, std::endian order);
+FileSection CalibrationSection(std::span<const uint8_t> data, uint32_t coding, std::endian order);
 
 // The maker's name, the facts of the capture (EXIF), and the maker's own facts.
-Section PreviewSection(std::vector<Tag> captureFacts, const std::vector<Tag>& makerNote, std::endian order);
+FileSection PreviewSection(std::vector<FileTag> captureFacts, const std::vector<FileTag>& makerNote, std::endian order);
 
 // Three directories of adjustments; the first is the one in use.
-Section AdjustmentsSection(const std::array<std::vector<Tag>, 3>& directories, std::endian order);
+FileSection AdjustmentsSection(const std::array<std::vector<FileTag>, 3>& directories, std::endian order);

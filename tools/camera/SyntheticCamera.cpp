@@ -137,14 +137,14 @@ std::vector<uint8_t> SyntheticCamera::CalibrationData() const {
         .Blocks();
 }
 
-std::vector<Section> SyntheticCamera::Sections(const RawFrame& frame) const {
+std::vector<FileSection> SyntheticCamera::Sections(const RawFrame& frame) const {
     const std::endian order = header.byteOrder;
     RawFrame apart;
     const bool special = dataFormat == 35 && frame[0].columns == SPECIAL_ROW_SAMPLES;
     for (size_t i = 0; i < 3 && special; ++i)
         apart[i] = SendSpecialSamplesApart(frame[i], frame[i].columns / SPECIAL_ROW_SAMPLES);
 
-    std::vector<Section> sections;
+    std::vector<FileSection> sections;
     if (preview) sections.push_back(PreviewSection(captureFacts, makerNote, previewByteOrder));
     sections.push_back(RawImageSection(special ? apart : frame, dataFormat, columns, rows, blackLevel, order));
     sections.push_back(CalibrationSection(CalibrationData(), calibrationCoding, order));

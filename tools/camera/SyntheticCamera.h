@@ -31,8 +31,8 @@ public:
     // `noise`: the standard deviation that is added, in samples.
     RawFrame Expose(const Scene& scene, float noise = 0, uint64_t seed = 1) const;
     std::vector<uint8_t> Write(const RawFrame& frame) const { return WriteContainer(header, Sections(frame)); }
-    std::vector<Section> Sections(const RawFrame& frame) const;  // for tests that drop, double or bend some
-    std::vector<uint8_t> CalibrationData() const;                // as the engines get it, decoded
+    std::vector<FileSection> Sections(const RawFrame& frame) const;  // for tests that drop, double or bend some
+    std::vector<uint8_t> CalibrationData() const;                    // as the engines get it, decoded
 
     struct Area {
         int32_t left, top, right, bottom;  // right and bottom are part of it
@@ -47,8 +47,8 @@ public:
     CalibrationWriter calibration;   // entries that add to the plain ones or take their place
     uint32_t calibrationCoding = 5;  // 5: differences of bytes, 4: of 12-bit values, others: scrambled
     bool preview = true;             // the section that carries the next two; of equal tags readers take the last
-    std::vector<Tag> captureFacts;
-    std::vector<Tag> makerNote;
-    std::endian previewByteOrder = std::endian::little;               // also of the saved adjustments
-    std::optional<std::array<std::vector<Tag>, 3>> savedAdjustments;  // none: no such section
+    std::vector<FileTag> captureFacts;
+    std::vector<FileTag> makerNote;
+    std::endian previewByteOrder = std::endian::little;                   // also of the saved adjustments
+    std::optional<std::array<std::vector<FileTag>, 3>> savedAdjustments;  // none: no such section
 };

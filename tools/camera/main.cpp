@@ -50,7 +50,7 @@ void Run(const std::string& scene, const std::string& path, std::map<std::string
     camera.header.rotation = std::stoi(take("--rotation", "0"));
     const float iso = std::stof(take("--iso", "100"));
     camera.calibration.Matrix<float>("CaptureISO", {1}, {iso}).Matrix<float>("SensorISO", {1}, {iso});
-    std::ranges::find(camera.captureFacts, 0x8827, &Tag::id)->values = {static_cast<int64_t>(iso)};
+    std::ranges::find(camera.captureFacts, 0x8827, &FileTag::id)->values = {static_cast<int64_t>(iso)};
     const float noise = std::stof(take("--noise", scene == "noise" ? "20" : "0"));
     if (!options.empty()) throw std::invalid_argument("unknown option " + options.begin()->first);
 

@@ -4,6 +4,8 @@
 
 #include <cstring>
 
+#include "VRF_ReadLib/cross/CalibrationData.h"
+
 namespace {
 
 template <class T>
@@ -50,6 +52,17 @@ TEST(SyntheticCamera, WritesTheSamplesThatItSaw) {
                 coded += (At<int32_t>(section + 84 + 4 * i) + 15) / 16 * 16;
             }
             EXPECT_EQ(coded, section + 96 + At<uint32_t>(section + 24));
+        }
+}
+
+TEST(SyntheticCamera, HidesCalibrationDataAsReadersExpect) {
+    const std::vector<uint8_t> plain = SyntheticCamera().CalibrationData();
+    for (uint32_t coding : {4, 2})
+        for (std::endian order : {std::endian::little, std::endian::big}) {
+            const FileSection section = CalibrationSection(plain, coding, order);
+            ZeroedBytes data;
+            ASSERT_EQ(DecodeCalibrationData({}, section.bytes, order == std::endian::big, data), 0);
+            EXPECT_EQ(std::vector<uint8_t>(data.data(), data.data() + plain.size()), plain) << coding;
         }
 }
 
