@@ -33,52 +33,51 @@ inline constexpr uint32_t UniqueIdentifier = Header + 5;
 inline constexpr uint32_t SortData = Header + 6;
 }  // namespace EmTagID
 
-// What must be in a tag for it to go into a `Value`. An unsigned 16-bit number takes a Long too, cut to 16 bits.
+// What a tag holds that goes into a `Value`.
 template <class Value>
-inline constexpr FieldType FieldTypeOf = FieldType::None;
-template <>
-inline constexpr FieldType FieldTypeOf<uint8_t> = FieldType::Byte;
-template <>
-inline constexpr FieldType FieldTypeOf<int8_t> = FieldType::SByte;
-template <>
-inline constexpr FieldType FieldTypeOf<uint16_t> = FieldType::Short;
-template <>
-inline constexpr FieldType FieldTypeOf<int16_t> = FieldType::SShort;
-template <>
-inline constexpr FieldType FieldTypeOf<uint32_t> = FieldType::Long;
-template <>
-inline constexpr FieldType FieldTypeOf<int32_t> = FieldType::SLong;
-template <>
-inline constexpr FieldType FieldTypeOf<float> = FieldType::Float;
-template <>
-inline constexpr FieldType FieldTypeOf<double> = FieldType::Double;
-template <>
-inline constexpr FieldType FieldTypeOf<std::vector<uint8_t>> = FieldType::Undefined;
-template <>
-inline constexpr FieldType FieldTypeOf<std::vector<uint16_t>> = FieldType::Short;
-template <>
-inline constexpr FieldType FieldTypeOf<std::vector<int16_t>> = FieldType::SShort;
-template <>
-inline constexpr FieldType FieldTypeOf<std::vector<uint32_t>> = FieldType::Rational;
-template <>
-inline constexpr FieldType FieldTypeOf<std::vector<int32_t>> = FieldType::SRational;
-template <>
-inline constexpr FieldType FieldTypeOf<std::vector<int64_t>> = FieldType::Long;
+constexpr FieldType FieldTypeOf() {
+    if constexpr (std::is_same_v<Value, uint8_t>) return FieldType::Byte;
+    if constexpr (std::is_same_v<Value, int8_t>) return FieldType::SByte;
+    if constexpr (std::is_same_v<Value, uint16_t>) return FieldType::Short;
+    if constexpr (std::is_same_v<Value, int16_t>) return FieldType::SShort;
+    if constexpr (std::is_same_v<Value, uint32_t>) return FieldType::Long;
+    if constexpr (std::is_same_v<Value, int32_t>) return FieldType::SLong;
+    if constexpr (std::is_same_v<Value, float>) return FieldType::Float;
+    if constexpr (std::is_same_v<Value, double>) return FieldType::Double;
+    if constexpr (std::is_same_v<Value, std::string>) return FieldType::Ascii;
+    if constexpr (std::is_same_v<Value, std::vector<uint8_t>>) return FieldType::Undefined;
+    if constexpr (std::is_same_v<Value, std::vector<uint16_t>>) return FieldType::Short;
+    if constexpr (std::is_same_v<Value, std::vector<int16_t>>) return FieldType::SShort;
+    if constexpr (std::is_same_v<Value, std::vector<uint32_t>>) return FieldType::Rational;
+    if constexpr (std::is_same_v<Value, std::vector<int32_t>>) return FieldType::SRational;
+}
 
 // The values of one file by tag id.
 class Ifd {
 public:
-    void addEntry(IfdEntry entry);                       // takes the place of one with the same tag id
+    // Each takes the place of what had the same tag id.
+    void addEntry(uint32_t tagId, IfdEntry entry) { m_entries.insert_or_assign(tagId, std::move(entry)); }
+    template <class Value>
+    void setTagValue(uint32_t tagId, const Value& value) {
+        if constexpr (std::is_arithmetic_v<Value>) {
+            addEntry(tagId, {FieldTypeOf<Value>(), {reinterpret_cast<const char*>(&value), sizeof value}});
+        } else {
+            const size_t bytes = value.size() * sizeof value[0];
+            addEntry(tagId, {FieldTypeOf<Value>(), {reinterpret_cast<const char*>(value.data()), bytes}});
+        }
+    }
+
     const IfdEntry* findIfdEntry(uint32_t tagId) const;  // null when there is none
 
-    // The first number, or all of them; any kind of value as text. Only success changes `value`.
+    // The first number, or all of them; rationals as numerator, denominator, numerator, ... An unsigned 16-bit `value`
+    // takes a Long too, cut to its size; a text takes everything. Only success changes `value`.
     // EmNotFound: no such tag. EmWrongType: it holds something else, or nothing.
     template <class Value>
     EmReturn getTagValue(uint32_t tagId, Value& value) const {
         const IfdEntry* entry = findIfdEntry(tagId);
         if (!entry) return EmNotFound;
         const bool fits =
-            entry->type == FieldTypeOf<Value> || (std::is_same_v<Value, uint16_t> && entry->type == FieldType::Long);
+            entry->type == FieldTypeOf<Value>() || (std::is_same_v<Value, uint16_t> && entry->type == FieldType::Long);
         if (!fits || entry->size() == 0) return EmWrongType;
         if constexpr (std::is_floating_point_v<Value>) {
             value = static_cast<Value>(entry->num(0));

@@ -20,14 +20,13 @@ enum class FieldType : uint32_t {
     Double,  // kept, but read with the precision of a float
 };
 
+size_t WidthOf(FieldType type);  // bytes of one number
+
 // One value that was read from a file, or several of one type.
 struct IfdEntry {
-    uint32_t tagId = 0;
-    FieldType type = FieldType::None;  // None: there are no values
+    FieldType type = FieldType::None;  // None: there was more than we take
     std::string data;                  // the text, or the numbers one behind the other as memory has them
     uint64_t position = 0;             // of the value in the file
-    uint32_t count = 0;                // as the file gives it; 1 for rationals, and a text counts its final zero
-    uint32_t dataSize = 0;             // bytes outside of the directory entry
 
     size_t size() const;             // number of values; a rational has two
     double num(size_t index) const;  // 0 for a text

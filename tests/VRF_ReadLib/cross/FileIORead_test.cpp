@@ -1,0 +1,75 @@
+#include "VRF_ReadLib/cross/FileIORead.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "tests/kit/TempFolder.h"
+
+namespace {
+
+struct FileIORead_ : testing::Test {
+    TempFolder folder;
+    FileIORead file;
+
+    std::string Write(const std::string& content) {
+        const std::string path = folder.Path("file");
+        std::ofstream(path) << content;
+        return path;
+    }
+};
+
+TEST_F(FileIORead_, NumbersFollowTheByteOrder) {
+    ASSERT_EQ(file.openRead(Write("\x01\x02\x03\x04\x05\x06\x07")), EmOk);
+    uint32_t large = 0;
+    uint16_t small = 0, none = 9;
+    EXPECT_EQ(file.readValue(large, small), EmOk);
+    EXPECT_EQ(large, 0x04030201u);
+    EXPECT_EQ(small, 0x0605);
+
+    file.bigEndian = true;
+    EXPECT_EQ(file.seek(0), EmOk);
+    EXPECT_EQ(file.readValue(large, small, none), EmBeyondEnd);
+    EXPECT_EQ(large, 0x01020304u);
+    EXPECT_EQ(small, 0x0506);
+    EXPECT_EQ(none, 9);
+}
+
+TEST_F(FileIORead_, NothingIsReadBeyondTheEnd) {
+    ASSERT_EQ(file.openRead(Write("abcdef")), EmOk);
+    std::vector<uint8_t> bytes;
+    EXPECT_EQ(file.seek(7), EmBeyondEnd);
+    EXPECT_EQ(file.seek(2), EmOk);
+    EXPECT_EQ(file.readBytes(5, bytes), EmBeyondEnd);
+    EXPECT_EQ(file.readBytes(~uint64_t{0}, bytes), EmBeyondEnd);
+    EXPECT_TRUE(bytes.empty());
+    EXPECT_EQ(file.readBytes(4, bytes), EmOk);
+    EXPECT_EQ(std::string(bytes.begin(), bytes.end()), "cdef");
+}
+
+TEST_F(FileIORead_, FileThatShrinksIsUnreadable) {
+    const std::string path = Write(std::string(3000000, 'x'));
+    ASSERT_EQ(file.openRead(path), EmOk);
+    std::filesystem::resize_file(path, 2000000);
+    std::vector<uint8_t> bytes(3000000);
+    EXPECT_EQ(file.readBytes(bytes), EmUnreadable);
+}
+
+TEST_F(FileIORead_, OnlyFilesOpen) {
+    uint8_t byte;
+    EXPECT_EQ(file.openRead(folder.Path("missing")), EmNotOpened);
+    EXPECT_EQ(file.openRead(folder.Path()), EmNotOpened);
+    EXPECT_EQ(file.readValue(byte), EmBeyondEnd);
+}
+
+TEST_F(FileIORead_, SameBytesAreNotHandedOutForEver) {
+    ASSERT_EQ(file.openRead(Write(std::string(1000000, 'x'))), EmOk);
+    std::vector<uint8_t> bytes(1000000);
+    int reads = 0;
+    while (reads < 100 && file.seek(0) == EmOk && file.readBytes(bytes) == EmOk) ++reads;
+    EXPECT_GE(reads, 4);
+    EXPECT_LT(reads, 100);
+}
+
+}  // namespace
