@@ -3,7 +3,7 @@
 #include "VRF_ReadLib/cross/ImageFileInfo.h"
 
 // Reads every directory of the EXIF block that begins at `tiffOffset` into the tag list.
-EmReturn readIdf(FileIORead& file, ImageFileInfo& info, uint32_t tiffOffset);
+EmReturn readIdf(FileIORead& file, ImageFileInfo& info, uint64_t tiffOffset);
 
 // Reads `count` directory entries from the current position on into the tag list. Offsets in them count from
 // `offsetBase`; `tagBase` is added to their tag numbers.

@@ -7,7 +7,6 @@
 #include <memory>
 #include <span>
 #include <string>
-#include <vector>
 
 // How a reading operation ended.
 enum EmReturn : int32_t {
@@ -21,7 +20,8 @@ enum EmReturn : int32_t {
     EmBeyondEnd = -8,    // an offset or a size leads beyond the end of the file
 };
 
-// Reads one file at any place. A read that fails changes neither the output nor the position.
+// Reads one file at any place. After a failure nothing more is read: every call answers the first failure and leaves
+// its output as it was, so that one test behind a row of reads will do.
 //
 // A hostile file can point at the same long stretch a million times. So a reader hands out a few times the size of its
 // file and then answers EmBeyondEnd.
@@ -30,35 +30,43 @@ public:
     bool bigEndian = false;  // the byte order of the numbers that follow
 
     EmReturn openRead(const std::string& path);
-    uint64_t size() const { return m_size; }  // 0 until a file is open
+    EmReturn status() const { return m_status; }
+    EmReturn fail(EmReturn why) { return m_status = m_status ? m_status : why; }  // what was read makes no sense
+    uint64_t size() const { return m_size; }
     uint64_t position() const { return m_position; }
 
     EmReturn seek(uint64_t offset);
     EmReturn readBytes(std::span<uint8_t> bytes);
-    EmReturn readBytes(uint64_t count, std::vector<uint8_t>& bytes);  // takes no memory for bytes that are not there
+    // Into a vector or a string, which grows only when the file has as many bytes.
+    template <class Bytes>
+    EmReturn readBytes(uint64_t count, Bytes& bytes) {
+        if (!available(count)) return m_status;
+        bytes.resize(count);
+        return readBytes(std::span(reinterpret_cast<uint8_t*>(bytes.data()), count));
+    }
+    EmReturn readText(uint64_t count, std::string& text);  // what stands before the first zero byte
 
-    // One number after the other; the first that cannot be read ends it.
     template <class... Numbers>
     EmReturn readValue(Numbers&... values) {
-        EmReturn status = EmOk;
-        (void)((!(status = readNumber(values)) && ...));
-        return status;
+        (readNumber(values), ...);
+        return m_status;
     }
 
 private:
     struct Close {
         void operator()(FILE* file) const { fclose(file); }
     };
+    bool available(uint64_t count);
     template <class Number>
-    EmReturn readNumber(Number& value) {
+    void readNumber(Number& value) {
         uint8_t bytes[sizeof value];
-        if (EmReturn status = readBytes(bytes)) return status;
+        if (readBytes(bytes)) return;
         if (bigEndian) std::reverse(bytes, bytes + sizeof value);
         std::memcpy(&value, bytes, sizeof value);
-        return EmOk;
     }
 
     std::unique_ptr<FILE, Close> m_file;
+    EmReturn m_status = EmNotOpened;
     uint64_t m_size = 0;
     uint64_t m_position = 0;
     uint64_t m_left = 0;  // bytes that may still be handed out

@@ -51,7 +51,7 @@ struct ImageFileInfo {
     std::vector<PropertySectionEntry> properties;
     bool bigEndian = false;      // the numbers of the container
     bool exifBigEndian = false;  // the numbers of its EXIF block and of saved adjustments
-    uint32_t tiffOffset = 0;     // where the EXIF block begins; 0 without one
+    uint64_t tiffOffset = 0;     // where the EXIF block begins; 0 without one
     std::vector<uint8_t> exif;   // the EXIF block, from its TIFF header on
     uint16_t makerNoteVersion = 0x0300;
     uint32_t rawDataFormat = 0;  // how the sensor data is coded; 0 until that has been looked up
@@ -62,5 +62,4 @@ struct ImageFileInfo {
 
     // The process version that the file is to be developed with; NoProcessVersion when that cannot be told.
     uint64_t checkVRFFileVersion() const;
-    std::string getCamFWVersion() const;  // "major.minor"
 };

@@ -9,7 +9,7 @@
 
 namespace {
 
-struct FileIORead_ : testing::Test {
+struct ReadingFiles : testing::Test {
     TempFolder folder;
     FileIORead file;
 
@@ -20,35 +20,43 @@ struct FileIORead_ : testing::Test {
     }
 };
 
-TEST_F(FileIORead_, NumbersFollowTheByteOrder) {
-    ASSERT_EQ(file.openRead(Write("\x01\x02\x03\x04\x05\x06\x07")), EmOk);
+TEST_F(ReadingFiles, NumbersFollowTheByteOrder) {
+    ASSERT_EQ(file.openRead(Write("\x01\x02\x03\x04\x05\x06")), EmOk);
     uint32_t large = 0;
-    uint16_t small = 0, none = 9;
+    uint16_t small = 0;
     EXPECT_EQ(file.readValue(large, small), EmOk);
     EXPECT_EQ(large, 0x04030201u);
     EXPECT_EQ(small, 0x0605);
 
     file.bigEndian = true;
-    EXPECT_EQ(file.seek(0), EmOk);
-    EXPECT_EQ(file.readValue(large, small, none), EmBeyondEnd);
+    file.seek(0);
+    EXPECT_EQ(file.readValue(large, small), EmOk);
     EXPECT_EQ(large, 0x01020304u);
     EXPECT_EQ(small, 0x0506);
-    EXPECT_EQ(none, 9);
 }
 
-TEST_F(FileIORead_, NothingIsReadBeyondTheEnd) {
-    ASSERT_EQ(file.openRead(Write("abcdef")), EmOk);
-    std::vector<uint8_t> bytes;
-    EXPECT_EQ(file.seek(7), EmBeyondEnd);
+TEST_F(ReadingFiles, FirstFailureEndsThem) {
+    const std::string path = Write("abcdef");
+    ASSERT_EQ(file.openRead(path), EmOk);
+    std::string bytes, none;
     EXPECT_EQ(file.seek(2), EmOk);
-    EXPECT_EQ(file.readBytes(5, bytes), EmBeyondEnd);
-    EXPECT_EQ(file.readBytes(~uint64_t{0}, bytes), EmBeyondEnd);
-    EXPECT_TRUE(bytes.empty());
     EXPECT_EQ(file.readBytes(4, bytes), EmOk);
-    EXPECT_EQ(std::string(bytes.begin(), bytes.end()), "cdef");
+    EXPECT_EQ(bytes, "cdef");
+
+    uint16_t number = 9;
+    EXPECT_EQ(file.readValue(number), EmBeyondEnd);
+    EXPECT_EQ(file.seek(0), EmBeyondEnd);
+    EXPECT_EQ(file.readValue(number), EmBeyondEnd);
+    EXPECT_EQ(number, 9);
+
+    ASSERT_EQ(file.openRead(path), EmOk);
+    EXPECT_EQ(file.readBytes(~uint64_t{0}, none), EmBeyondEnd);
+    EXPECT_EQ(none, "");
+    ASSERT_EQ(file.openRead(path), EmOk);
+    EXPECT_EQ(file.seek(7), EmBeyondEnd);
 }
 
-TEST_F(FileIORead_, FileThatShrinksIsUnreadable) {
+TEST_F(ReadingFiles, FileThatShrinksIsUnreadable) {
     const std::string path = Write(std::string(3000000, 'x'));
     ASSERT_EQ(file.openRead(path), EmOk);
     std::filesystem::resize_file(path, 2000000);
@@ -56,14 +64,14 @@ TEST_F(FileIORead_, FileThatShrinksIsUnreadable) {
     EXPECT_EQ(file.readBytes(bytes), EmUnreadable);
 }
 
-TEST_F(FileIORead_, OnlyFilesOpen) {
+TEST_F(ReadingFiles, OnlyFilesOpen) {
     uint8_t byte;
     EXPECT_EQ(file.openRead(folder.Path("missing")), EmNotOpened);
     EXPECT_EQ(file.openRead(folder.Path()), EmNotOpened);
-    EXPECT_EQ(file.readValue(byte), EmBeyondEnd);
+    EXPECT_EQ(file.readValue(byte), EmNotOpened);
 }
 
-TEST_F(FileIORead_, SameBytesAreNotHandedOutForEver) {
+TEST_F(ReadingFiles, SameBytesAreNotHandedOutForEver) {
     ASSERT_EQ(file.openRead(Write(std::string(1000000, 'x'))), EmOk);
     std::vector<uint8_t> bytes(1000000);
     int reads = 0;

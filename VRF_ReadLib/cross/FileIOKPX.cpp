@@ -1,0 +1,19 @@
+#include "VRF_ReadLib/cross/FileIOKPX.h"
+
+#include "VRF_ReadLib/cross/FileIOIFD.h"
+
+EmReturn readKpx(FileIORead& file, ImageFileInfo& info) {
+    const DirectorySectionEntry* section = info.directory.find("KPXA");
+    if (!section) return EmNotFound;
+    file.bigEndian = info.exifBigEndian;
+    const uint64_t start = section->offset;
+    uint32_t directory = 20;
+    for (uint32_t tagBase : {EmTagID::Saved1, EmTagID::Saved2, EmTagID::Saved3}) {
+        uint32_t count = 0;
+        file.seek(start + 4 + directory);
+        file.readValue(count);
+        readEntries(file, info.tags, count, start, tagBase);
+        file.readValue(directory);  // where the next one is
+    }
+    return file.status();
+}

@@ -1,0 +1,60 @@
+#include "VRF_ReadLib/cross/ImageFileInfo.h"
+
+#include <gtest/gtest.h>
+
+#include "BuildSettings.h"
+#include "VRF_ReadLib/cross/ClassImageProcessingConst.h"
+#include "interface/EngineInterface.h"
+
+namespace {
+
+constexpr uint64_t None = ClassImageProcessingConst::NoProcessVersion;
+
+TEST(ImageFileInfo, OldFilesGetTheirProcessVersionFromModelAndFirmware) {
+    struct Case {
+        uint32_t version;
+        int model;
+        const char* firmware;
+        uint64_t processVersion;
+    };
+    for (const Case& c : {
+             Case{0x20001, 0, "", None},
+             {0x20002, 0, "", 0},
+             {0x20002, 4, "", ProcessVersion(1, 1, 1, 0)},
+             {0x20002, 8, "", None},
+             {0x20003, 8, "", ProcessVersion(1, 2, 0, 0)},
+             {0x20003, 7, "", ProcessVersion(1, 3, 2, 0)},
+             {0x20003, 10, "0.47", ProcessVersion(2, 0, 0, 0)},
+             {0x20003, 10, "none", ProcessVersion(2, 0, 0, 0)},
+             {0x20003, 10, "", ProcessVersion(2, 0, 1, 0)},
+             {0x30000, 10, "1.03.9", ProcessVersion(2, 0, 1, 0)},
+             {0x30000, 10, "1.04", ProcessVersion(2, 0, 2, 0)},
+             {0x30000, 11, "", ProcessVersion(2, 0, 2, 0)},
+             {0x30000, 13, "1.00", ProcessVersion(2, 1, 0, 0)},
+             {0x30000, 13, "1.01", ProcessVersion(2, 1, 1, 0)},
+             {0x30001, 10, "1.04", ProcessVersion(2, 0, 0, 0)},
+             {0x30001, 14, "1.04", ProcessVersion(2, 1, 0, 0)},
+             {0x30001, 9, "1.04", None},
+         }) {
+        ImageFileInfo info;
+        info.header.fileType = EmFileType::VRF;
+        info.header.version = c.version;
+        info.tags.setTagValue(EmTagID::Property + 0x110, std::string(OLD_CAMERA_MODELS[c.model]));
+        info.tags.setTagValue(EmTagID::MakerNote + 0x17, std::string(c.firmware));
+        EXPECT_EQ(info.checkVRFFileVersion(), c.processVersion) << c.version << " " << c.model << " " << c.firmware;
+    }
+}
+
+TEST(ImageFileInfo, MakeDecidesBeforeTheProperties) {
+    ImageFileInfo info;
+    uint32_t markBits = 0;
+    info.tags.setTagValue(EmTagID::MarkBits, uint32_t{2});
+    EXPECT_FALSE(info.getFileTagMarkValue(markBits));
+    info.properties = {{"CAMMANUF", "KESTA"}};
+    EXPECT_TRUE(info.getFileTagMarkValue(markBits));
+    EXPECT_EQ(markBits, 2u);
+    info.tags.setTagValue(EmTagID::Ifd0 + 271, std::string("KESTA CORP"));
+    EXPECT_FALSE(info.checkMaker());
+}
+
+}  // namespace
