@@ -1,0 +1,27 @@
+#pragma once
+
+#include <cstdint>
+
+#include "interface/EngineInterface.h"
+
+struct ImageFileInfo;
+
+// Where a develop starts from.
+enum E_BASE_SETTING {
+    E_BASE_DEFAULT,  // the camera's defaults
+    E_BASE_CAPTURE,  // what the camera was set to
+    E_BASE_SAVED,    // what the desktop developer saved in the file
+};
+
+// The adjustments of a develop: the defaults first, and on top of them what the base setting says. A value that the
+// file lacks leaves its field as it is. Older files count in the steps of the engine, which its capability record
+// tells.
+void fillAdjustParamDefault(const ImageFileInfo& file, tagAdjustmentParameters& record);
+void fillAdjustParamFromExtHeader(const ImageFileInfo& file, const tagDllCapabilityData& capability,
+                                  tagAdjustmentParameters& record);
+void fillAdjustParamFromKPX(const ImageFileInfo& file, const tagDllCapabilityData& capability,
+                            tagAdjustmentParameters& record);
+
+// Where a newer file keeps the adjustments saved for a process mode: 0x210000, 0x220000 or 0x230000, the base of their
+// tags. Reads the file.
+uint32_t getLastSection(const ImageFileInfo& file, uint16_t processMode);

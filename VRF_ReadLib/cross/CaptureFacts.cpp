@@ -1,0 +1,204 @@
+#include "VRF_ReadLib/cross/CaptureFacts.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <limits>
+#include <numeric>
+#include <optional>
+
+#include "VRF_ReadLib/cross/CameraCodes.h"
+#include "VRF_ReadLib/cross/ClassImageProcessingConst.h"
+#include "VRF_ReadLib/cross/TagValue.h"
+
+using namespace EmTagID;
+
+namespace {
+
+struct Ratio {
+    int64_t numerator, denominator;
+};
+
+int32_t Clamped(int64_t value) {
+    return static_cast<int32_t>(
+        std::clamp<int64_t>(value, std::numeric_limits<int32_t>::min(), std::numeric_limits<int32_t>::max()));
+}
+
+int32_t Integer(const std::string& text) { return Clamped(std::strtoll(text.c_str(), nullptr, 10)); }
+
+// "a/b", or a decimal number with "." or ",", of which nine decimals count.
+Ratio ParseRatio(const std::string& text) {
+    if (const size_t slash = text.find('/'); slash != std::string::npos) {
+        return {Integer(text.substr(0, slash)), Integer(text.substr(slash + 1))};
+    }
+    const size_t point = text.find_first_of(".,");
+    if (point == std::string::npos) return {Integer(text), 1};
+    int64_t decimals = 0, denominator = 1;
+    for (size_t i = point + 1; i < text.size() && i <= point + 9 && text[i] >= '0' && text[i] <= '9'; ++i) {
+        decimals = decimals * 10 + text[i] - '0';
+        denominator *= 10;
+    }
+    const bool negative = text.find('-') < point;
+    return {Integer(text.substr(0, point)) * denominator + (negative ? -decimals : decimals), denominator};
+}
+
+// A decimal text as a whole number of steps, cut towards zero; "a/b" stays as it is.
+Ratio InSteps(const std::string& text, int64_t steps) {
+    const Ratio value = ParseRatio(text);
+    if (text.find('/') != std::string::npos) return value;
+    const auto [whole, rest] = std::lldiv(value.numerator, value.denominator);
+    return {whole * steps + rest * steps / value.denominator, steps};
+}
+
+tagSRATIONAL Signed(Ratio value) { return {Clamped(value.numerator), Clamped(value.denominator)}; }
+
+tagRATIONAL Unsigned(Ratio value) {
+    if (value.numerator <= 0 || value.denominator <= 0) return {0, 1};
+    while (std::max(value.numerator, value.denominator) > std::numeric_limits<uint32_t>::max()) {
+        value.numerator /= 2;
+        value.denominator /= 2;
+    }
+    return {static_cast<uint32_t>(value.numerator), static_cast<uint32_t>(value.denominator)};
+}
+
+// The first ratio of an EXIF tag.
+template <class Number>
+std::optional<Ratio> TagRatio(const ImageFileInfo& file, uint32_t tag) {
+    const auto values = TagValue<std::vector<Number>>(file, tag);
+    if (!values || values->size() < 2) return {};
+    return Ratio{(*values)[0], (*values)[1]};
+}
+
+// The same, when it has a value.
+template <class Number>
+std::optional<Ratio> TagNumber(const ImageFileInfo& file, uint32_t tag) {
+    const std::optional<Ratio> value = TagRatio<Number>(file, tag);
+    return value && value->denominator != 0 ? value : std::nullopt;
+}
+
+std::string FirstText(const ImageFileInfo& file, uint32_t tag, uint32_t otherTag) {
+    const std::string text = TagText(file, tag);
+    return text.empty() ? TagText(file, otherTag) : text;
+}
+
+tagRATIONAL ExposureTime(const ImageFileInfo& file) {
+    const bool newer = IsNewer(file);
+    for (uint32_t tag : {newer ? MakerNote + 0x4A : Property + 0x4A, newer ? Exif + 0x829A : Property + 0x829A}) {
+        if (const auto value = TagRatio<uint32_t>(file, tag)) return Unsigned(*value);
+        const Ratio value = ParseRatio(TagText(file, tag));
+        if (value.numerator <= 0 || value.denominator <= 0) continue;
+        const int64_t divisor = std::gcd(value.numerator, value.denominator);
+        return Unsigned({value.numerator / divisor, value.denominator / divisor});
+    }
+    return {0, 1};
+}
+
+uint16_t Orientation(const ImageFileInfo& file) {
+    switch (TagValue<uint32_t>(file, Rotation).value_or(0)) {
+        case 0:
+            return 1;
+        case 90:
+            return 6;
+        case 180:
+            return 3;
+        case 270:
+            return 8;
+        default:
+            return 0;
+    }
+}
+
+uint32_t ImageSizeMode(const ImageFileInfo& file) {
+    const std::string resolution =
+        TagValue<std::string>(file, MakerNote + 0x04).value_or(TagText(file, Property + 0x04));
+    return resolution == "HI" ? 1 : resolution == "MED" ? 3 : resolution == "LOW" ? 4 : 0;
+}
+
+uint32_t FocusMode(const ImageFileInfo& file) {
+    const std::string mode = FirstText(file, Property + 0x06, MakerNote + 0x06);
+    return mode == "AF" ? 1 : mode == "NO LOCK" ? 2 : mode == "M" ? 3 : mode == "AUTOSELECT" ? 4 : 0;
+}
+
+}  // namespace
+
+void fillAdjustParamFromFileInfo(const ImageFileInfo& file, uint32_t imageHeaderWord2,
+                                 tagAdjustmentParameters& record) {
+    const bool newer = IsNewer(file);
+    record.rExposureTime = ExposureTime(file);
+
+    const auto focalLength = TagNumber<uint32_t>(file, Exif + 0x920A);
+    record.rFocalLength = Unsigned(focalLength ? *focalLength : InSteps(TagText(file, Property + 0x920A), 10));
+    const auto fNumber = TagNumber<uint32_t>(file, Exif + 0x829D);
+    record.rFNumber = Unsigned(fNumber ? *fNumber : InSteps(TagText(file, Property + 0x829D), 100000));
+    record.rSubjectDistance = Unsigned(TagRatio<uint32_t>(file, Exif + 0x9206).value_or(Ratio{0, 1}));
+    const auto exposureBias = TagNumber<int32_t>(file, Exif + 0x9204);
+    record.srExposureBias = Signed(exposureBias ? *exposureBias : InSteps(TagText(file, Property + 0x9204), 10));
+    const auto flashBias = TagNumber<int32_t>(file, MakerNote + 0x56);
+    record.srFlashExposureBias = Signed(flashBias ? *flashBias : InSteps(TagText(file, Property + 0x56), 10));
+
+    if (const std::string iso = FirstText(file, Property + 0x8827, Exif + 0x8827); !iso.empty())
+        record.uiIsoSpeed = Integer(iso);
+    record.usOrientation = Orientation(file);
+
+    record.ullProcessVersion = file.checkVRFFileVersion();
+    record.usProcessMode = getProcessMode(file) == 1;
+    record.usCameraType = CameraType(file);
+    const std::string flash = TagText(file, Property + 0x9209);
+    record.bFlashFired = TagValue<int16_t>(file, Exif + 0x9209).value_or(!flash.empty() && flash != "OFF") != 0;
+
+    record.uiImageSizeMode = ImageSizeMode(file);
+    record.uiColorSpace = getColorSpacePhoto(file, record.uiColorSpace);
+    record.uiImageHeaderWord2 = imageHeaderWord2;
+
+    record.usBracketInfo = 65535;
+    const std::string burst = FirstText(file, Property + 0x4C, MakerNote + 0x4C);
+    record.usBurstIndex = burst.empty() ? 65535 : static_cast<uint16_t>(Integer(burst));
+    record.usCaptureWhiteBalance = getWhiteBalance(file, Property + 0x58);
+    record.usCaptureColorMode = getColorMode(file, Property + 0x59);
+    record.uiFocusMode = FocusMode(file);
+
+    const std::string exposureNet = TagText(file, Property + 0x4D);
+    const auto net = newer                 ? TagNumber<int32_t>(file, MakerNote + 0x4D)
+                     : exposureNet.empty() ? std::nullopt
+                                           : std::optional(InSteps(exposureNet, 100));
+    record.srExposureNet = Signed(net.value_or(Ratio{-1, -1}));
+
+    const std::string exposure = TagText(file, Property + 0x4B);
+    const auto time = TagNumber<uint32_t>(file, Exif + 0x829A);
+    record.srCaptureExposure = {-1, 1};
+    if (newer && time) record.srCaptureExposure.iNumerator = Clamped(time->numerator * 1000 / time->denominator);
+    if (!newer && !exposure.empty()) record.srCaptureExposure.iNumerator = Integer(exposure);
+
+    record.usOption91 = record.usOption92 = 0;
+    record.usOption94 = 3;
+    record.srValue103 = record.srValue104 = {0, 10};
+    record.bAutoFirstStrip = record.bOption111 = record.bOption112 = 1;
+}
+
+std::string ImageUniqueId(const ImageFileInfo& file) {
+    if (const auto text = TagValue<std::string>(file, Exif + 0xA420)) return *text;
+    std::string id;
+    for (uint8_t byte : TagValue<std::vector<uint8_t>>(file, UniqueIdentifier).value_or(std::vector<uint8_t>{})) {
+        if (byte != 0) id += static_cast<char>(byte);
+    }
+    return id;
+}
+
+uint16_t CameraType(const ImageFileInfo& file) {
+    const uint64_t processVersion = file.checkVRFFileVersion();
+    const uint32_t major = MajorVersion(processVersion);
+    if (!IsNewer(file)) {
+        const std::string sensor = TagText(file, MakerNote + 0x54);
+        if (sensor.empty()) return major == 1 ? 13 : major == 0 ? 7 : 0;
+        return sensor[0] == 'F' ? static_cast<uint16_t>(Integer(sensor.substr(1))) : 0;
+    }
+    const uint32_t format = file.rawDataFormat;
+    if (format == 35 || format == 36) return 22;
+    if (format == 37 || format == 38) return 23;
+    if (format >= 39 && format <= 42) return 24;
+    return processVersion == ProcessVersion(3, 0, 0, 0) ? 23 : 0;
+}
+
+uint16_t getProcessMode(const ImageFileInfo& file) {
+    uint32_t markBits = 0;
+    return file.getFileTagMarkValue(markBits) ? (markBits & 2) != 0 : 65535;
+}

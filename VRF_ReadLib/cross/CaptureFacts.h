@@ -1,0 +1,20 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "interface/EngineInterface.h"
+
+struct ImageFileInfo;
+
+// What a file says about its capture: exposure, lens, camera, orientation. A value that the file lacks leaves its field
+// as it is, unless the field has a value for "unknown".
+void fillAdjustParamFromFileInfo(const ImageFileInfo& file, uint32_t imageHeaderWord2, tagAdjustmentParameters& record);
+
+std::string ImageUniqueId(const ImageFileInfo& file);
+
+// The sensor: 22 or 23 develop with the first engine, 24 with the second; others belong to older cameras, 0 is unknown.
+uint16_t CameraType(const ImageFileInfo& file);
+
+// 0 colour, 1 monochrome, 65535 unknown.
+uint16_t getProcessMode(const ImageFileInfo& file);

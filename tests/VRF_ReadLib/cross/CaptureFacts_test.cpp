@@ -1,0 +1,116 @@
+#include "VRF_ReadLib/cross/CaptureFacts.h"
+
+#include <gtest/gtest.h>
+
+#include "tests/VRF_ReadLib/cross/TaggedFile.h"
+
+namespace {
+
+using namespace EmTagID;
+
+constexpr uint32_t Older = 0x20003, Newer = 0x40000;
+
+tagAdjustmentParameters Facts(const ImageFileInfo& file) {
+    tagAdjustmentParameters record;
+    fillAdjustParamFromFileInfo(file, 9, record);
+    return record;
+}
+
+std::string Text(tagRATIONAL value) {
+    return std::to_string(value.uiNumerator) + "/" + std::to_string(value.uiDenominator);
+}
+std::string Text(tagSRATIONAL value) {
+    return std::to_string(value.iNumerator) + "/" + std::to_string(value.iDenominator);
+}
+
+TEST(CaptureFacts, PropertiesOfOlderFilesAreTexts) {
+    struct {
+        uint32_t tag;
+        const char* text;
+        std::string (*field)(const tagAdjustmentParameters&);
+        const char* expected;
+    } const cases[] = {
+        {Property + 0x4A, "1/250", [](auto& record) { return Text(record.rExposureTime); }, "1/250"},
+        {Property + 0x829A, "2.5", [](auto& record) { return Text(record.rExposureTime); }, "5/2"},
+        {Property + 0x829A, "0,004", [](auto& record) { return Text(record.rExposureTime); }, "1/250"},
+        {Property + 0x829A, "30.000000000000", [](auto& record) { return Text(record.rExposureTime); }, "30/1"},
+        {Property + 0x829A, "Bulb", [](auto& record) { return Text(record.rExposureTime); }, "0/1"},
+        {Property + 0x920A, "35", [](auto& record) { return Text(record.rFocalLength); }, "350/10"},
+        {Property + 0x920A, "35.55", [](auto& record) { return Text(record.rFocalLength); }, "355/10"},
+        {Property + 0x920A, "355/10", [](auto& record) { return Text(record.rFocalLength); }, "355/10"},
+        {Property + 0x829D, "2.8", [](auto& record) { return Text(record.rFNumber); }, "280000/100000"},
+        {Property + 0x9204, "-0.75", [](auto& record) { return Text(record.srExposureBias); }, "-7/10"},
+        {Property + 0x56, "99999999999", [](auto& record) { return Text(record.srFlashExposureBias); },
+         "2147483647/10"},
+        {Property + 0x4D, "1.239", [](auto& record) { return Text(record.srExposureNet); }, "123/100"},
+        {Property + 0x4B, "4000", [](auto& record) { return Text(record.srCaptureExposure); }, "4000/1"},
+    };
+    for (const auto& [tag, text, field, expected] : cases) {
+        EXPECT_EQ(field(Facts(TaggedFile(Older).Set(tag, text))), expected) << text;
+    }
+}
+
+TEST(CaptureFacts, ExifIsTakenAsItStands) {
+    TaggedFile file(Newer, ProcessVersion(3, 1, 3, 0));
+    file.rawDataFormat = 37;
+    file.Set(Exif + 0x829A, 1, 250).Set(Exif + 0x829D, 28, 10).Set(Exif + 0x920A, 50, 1).Set(Exif + 0x9206, 3, 0);
+    file.SetSigned(Exif + 0x9204, -1, 3).SetSigned(MakerNote + 0x56, 1, 0).SetSigned(MakerNote + 0x4D, 7, 2);
+    file.Set(Exif + 0x8827, uint16_t{400}).Set(Rotation, uint32_t{90}).Set(MakerNote + 4, "HI");
+    file.Set(MakerNote + 6, "AUTOSELECT").Set(MakerNote + 0x4C, "12").Set(Exif + 0xA420, "name of the picture");
+    const tagAdjustmentParameters record = Facts(file);
+    EXPECT_EQ(Text(record.rExposureTime), "1/250");
+    EXPECT_EQ(Text(record.rFNumber), "28/10");
+    EXPECT_EQ(Text(record.rFocalLength), "50/1");
+    EXPECT_EQ(Text(record.rSubjectDistance), "0/1");
+    EXPECT_EQ(Text(record.srExposureBias), "-1/3");
+    EXPECT_EQ(Text(record.srFlashExposureBias), "0/10");
+    EXPECT_EQ(Text(record.srExposureNet), "7/2");
+    EXPECT_EQ(Text(record.srCaptureExposure), "4/1");
+    EXPECT_EQ(record.uiIsoSpeed, 400u);
+    EXPECT_EQ(record.usOrientation, 6);
+    EXPECT_EQ(record.uiImageSizeMode, 1u);
+    EXPECT_EQ(record.uiFocusMode, 4u);
+    EXPECT_EQ(record.usBurstIndex, 12);
+    EXPECT_EQ(record.usCameraType, 23);
+    EXPECT_EQ(record.ullProcessVersion, ProcessVersion(3, 1, 3, 0));
+    EXPECT_EQ(record.uiImageHeaderWord2, 9u);
+    EXPECT_EQ(ImageUniqueId(file), "name of the picture");
+}
+
+TEST(CaptureFacts, UnknownValuesSaySo) {
+    const TaggedFile file;
+    const tagAdjustmentParameters record = Facts(file);
+    EXPECT_EQ(Text(record.rExposureTime), "0/1");
+    EXPECT_EQ(Text(record.srExposureNet), "-1/-1");
+    EXPECT_EQ(Text(record.srCaptureExposure), "-1/1");
+    EXPECT_EQ(record.usBurstIndex, 65535);
+    EXPECT_EQ(record.uiFocusMode, 0u);
+    EXPECT_EQ(record.usOrientation, 1);
+    EXPECT_EQ(ImageUniqueId(file), "");
+    EXPECT_EQ(ImageUniqueId(TaggedFile().Set(UniqueIdentifier, std::vector<uint8_t>{'a', 0, 'b'})), "ab");
+}
+
+TEST(CaptureFacts, SensorFollowsFromDataFormatOrName) {
+    struct {
+        uint32_t version;
+        uint64_t processVersion;
+        uint32_t format;
+        const char* sensor;
+        int type;
+    } const cases[] = {
+        {Newer, ProcessVersion(3, 0, 0, 0), 31, "", 23},
+        {Newer, ProcessVersion(3, 0, 0, 1), 31, "", 0},
+        {Newer, ProcessVersion(3, 0, 0, 0), 36, "", 22},
+        {Newer, ProcessVersion(3, 1, 3, 0), 38, "", 23},
+        {Newer, ProcessVersion(4, 0, 1, 0), 42, "", 24},
+        {Older, 0, 30, "F9", 9},
+        {Older, 0, 30, "X9", 0},
+    };
+    for (const auto& [version, processVersion, format, sensor, type] : cases) {
+        TaggedFile file(version, processVersion);
+        file.rawDataFormat = format;
+        EXPECT_EQ(CameraType(file.Set(MakerNote + 0x54, sensor)), type) << format << sensor;
+    }
+}
+
+}  // namespace
