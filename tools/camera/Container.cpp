@@ -2,6 +2,28 @@
 
 #include <cstring>
 
+namespace {
+
+void PutText(ByteWriter& out, std::string text, size_t bytes) {
+    text.resize(bytes);
+    out.Text(text);
+}
+
+// The numbers of the settings, then their values.
+void PutOldSettings(ByteWriter& out, const ContainerHeader& header) {
+    PutText(out, header.whiteBalance, 32);
+    if (header.version >= 0x20003) PutText(out, header.colorMode, 32);
+    const size_t slots = header.version >= 0x30000 ? 64 : 32;
+    size_t number = out.Size(), value = number + slots;
+    out.Zeros(slots * 5);
+    for (auto [id, setting] : header.numberedSettings) {
+        out.Set(number++, id).Set(value, setting);
+        value += 4;
+    }
+}
+
+}  // namespace
+
 FileTag TextTag(uint16_t id, std::string_view text) {
     FileTag tag{id, 2, {text.begin(), text.end()}};
     tag.values.push_back(0);
@@ -36,13 +58,20 @@ size_t PutTags(ByteWriter& out, const std::vector<FileTag>& tags, size_t base, u
 
 std::vector<uint8_t> WriteContainer(const ContainerHeader& header, const std::vector<FileSection>& sections) {
     ByteWriter out(header.byteOrder);
-    const bool little = header.byteOrder == std::endian::little;
-    out.Text("QELb").Bytes(ByteWriter().Put(0x40000u).Get()).Put(little ? 1u : 0u);  // the version is always little
-    for (uint16_t part : header.processVersion) out.Put(part);
-    out.Text(header.uniqueId.substr(0, 16)).Zeros(36 - out.Size());
+    out.Text("QELb").Bytes(ByteWriter().Put(header.version).Get());  // little-endian, always
+    const bool old = header.version < 0x40000;
+    if (!old) {
+        out.Put(header.byteOrder == std::endian::little ? 1u : 0u);
+        for (uint16_t part : header.processVersion) out.Put(part);
+    }
+    PutText(out, header.uniqueId, 16);
     out.Put(header.markBits).Put(header.width).Put(header.height).Put(header.rotation);
-    out.Put(static_cast<uint32_t>(header.captureSettings.size()));
-    PutTags(out, header.captureSettings, 0);
+    if (old) {
+        PutOldSettings(out, header);
+    } else {
+        out.Put(static_cast<uint32_t>(header.captureSettings.size()));
+        PutTags(out, header.captureSettings, 0);
+    }
 
     ByteWriter directory(header.byteOrder);
     directory.Text("SECd").Put(0x40000u).Put(static_cast<uint32_t>(sections.size()));

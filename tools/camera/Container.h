@@ -22,13 +22,17 @@ FileTag TextTag(uint16_t id, std::string_view text);
 size_t PutTags(ByteWriter& out, const std::vector<FileTag>& tags, size_t base, uint32_t word = 0);
 
 struct ContainerHeader {
-    std::endian byteOrder = std::endian::little;
-    std::array<uint16_t, 4> processVersion = {3, 1, 3, 0};
-    std::string uniqueId = "SYNTHETIC-000001";  // up to 16 characters
-    uint32_t markBits = 0;                      // 2: monochrome
+    uint32_t version = 0x40000;                             // 4.0; before it 2.1, 2.2, 2.3, 3.0 and 3.1
+    std::endian byteOrder = std::endian::little;            // before 4.0 only this one
+    std::array<uint16_t, 4> processVersion = {3, 1, 3, 0};  // since 4.0
+    std::string uniqueId = "SYNTHETIC-000001";              // up to 16 characters
+    uint32_t markBits = 0;                                  // 2: monochrome
     uint32_t width = 0, height = 0;
     uint32_t rotation = 0;
-    std::vector<FileTag> captureSettings;  // what the camera had been set to
+    // What the camera had been set to: since 4.0, and before.
+    std::vector<FileTag> captureSettings;
+    std::string whiteBalance = "Auto", colorMode = "Standard";  // up to 32 characters; the second since 2.3
+    std::vector<std::pair<uint8_t, float>> numberedSettings;    // up to 32, since 3.0 up to 64
 };
 
 struct FileSection {

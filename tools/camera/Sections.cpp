@@ -121,3 +121,15 @@ FileSection AdjustmentsSection(const std::array<std::vector<FileTag>, 3>& direct
     }
     return {"KPXA", out.Take()};
 }
+
+FileSection PropertySection(const std::vector<std::pair<std::string, std::string>>& properties, std::endian order) {
+    ByteWriter out(order), characters;  // of 16 bits, the low byte first; positions count them
+    out.Text("PROP").Put(1u).Put(static_cast<uint32_t>(properties.size())).Zeros(12);
+    for (const auto& [name, value] : properties)
+        for (const std::string& text : {name, value}) {
+            out.Put(static_cast<uint32_t>(characters.Size() / 2));
+            for (char character : text) characters.Put(static_cast<uint16_t>(character));
+            characters.Zeros(2);
+        }
+    return {"PROP", out.Bytes(characters.Get()).Take()};
+}

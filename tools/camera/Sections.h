@@ -29,3 +29,6 @@ FileSection PreviewSection(std::vector<FileTag> captureFacts, const std::vector<
 
 // Three directories of adjustments; the first is the one in use.
 FileSection AdjustmentsSection(const std::array<std::vector<FileTag>, 3>& directories, std::endian order);
+
+// Named texts, by which containers before version 4.0 describe the capture.
+FileSection PropertySection(const std::vector<std::pair<std::string, std::string>>& properties, std::endian order);

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 #include <stdexcept>
+
+#include "BuildSettings.h"
 namespace {
 
 constexpr int LARGEST_SAMPLE = 16383;
@@ -96,6 +98,7 @@ SyntheticCamera::SyntheticCamera(uint32_t format, Frame size, bool low) : dataFo
                     {0xA001, 3, {1}}};                       // sRGB
     makerNote = {TextTag(0x04, low ? "LOW" : "HI"), TextTag(0x08, "P"), TextTag(0x0B, "sRGB"), TextTag(0x58, "Auto"),
                  TextTag(0x59, "Standard")};
+    properties = {{"CAMMANUF", "KESTA"}, {"CAMMODEL", OLD_CAMERA_MODELS[14]}};
 }
 
 RawFrame SyntheticCamera::Expose(const Scene& scene, float noise, uint64_t seed) const {
@@ -148,6 +151,7 @@ std::vector<FileSection> SyntheticCamera::Sections(const RawFrame& frame) const 
     if (preview) sections.push_back(PreviewSection(captureFacts, makerNote, previewByteOrder));
     sections.push_back(RawImageSection(special ? apart : frame, dataFormat, columns, rows, blackLevel, order));
     sections.push_back(CalibrationSection(CalibrationData(), calibrationCoding, order));
+    if (header.version < 0x40000) sections.push_back(PropertySection(properties, order));
     if (savedAdjustments) sections.push_back(AdjustmentsSection(*savedAdjustments, previewByteOrder));
     return sections;
 }

@@ -51,4 +51,5 @@ public:
     std::vector<FileTag> makerNote;
     std::endian previewByteOrder = std::endian::little;                   // also of the saved adjustments
     std::optional<std::array<std::vector<FileTag>, 3>> savedAdjustments;  // none: no such section
+    std::vector<std::pair<std::string, std::string>> properties;          // for containers before version 4.0
 };
