@@ -57,12 +57,13 @@ EmReturn readEntries(FileIORead& file, Ifd& tags, uint64_t count, uint64_t offse
     const uint64_t start = file.position();
     std::vector<uint8_t> entries;
     file.readBytes(entrySize * count, entries);
-    for (uint64_t at = 0; at < entries.size() && !file.status(); at += entrySize) {
+    for (uint64_t at = 0; at < entries.size(); at += entrySize) {
         FieldReader field({&entries[at], entrySize}, file.bigEndian);
         const uint32_t tagId = field.Next<uint16_t>() + tagBase;
         IfdEntry entry;
         entry.position = start + at + 8;
         getField(file, field, offsetBase, entry);
+        if (file.status()) break;
         // Nothing tells in which encoding these were written.
         auto isForeign = [](char byte) { return static_cast<uint8_t>(byte) >= 128; };
         if ((tagId == Artist || tagId == Copyright) && std::ranges::any_of(entry.data, isForeign)) entry.data.clear();
