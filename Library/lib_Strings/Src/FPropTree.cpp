@@ -41,7 +41,10 @@ FPropList::FPropList(FPropList* parent, FUnicodeStr const& name) : m_usName(name
 FPropList::FPropList(FPropList* parent, char const* name) : FPropList(parent, FUnicodeStr(name)) {}
 
 FPropList::~FPropList() {
-    while (m_pFirstChild) delete m_pFirstChild;
+    for (FPropList *child = m_pFirstChild, *next; child; child = next) {
+        next = child->m_pNext;
+        delete child;
+    }
     while (FPropPair* pair = m_pPropPairs) {
         m_pPropPairs = pair->m_pNext;
         delete pair;
