@@ -19,4 +19,6 @@ set(KEYSTREAM_MULTIPLIER 2045 CACHE STRING "of the generator that scrambles cali
 set(KEYSTREAM_ADDEND 40503 CACHE STRING "of the same generator")
 set(KEYSTREAM_MODULUS 1048576 CACHE STRING "of the same generator, a multiple of 16")
 
+set(LENS_FOLDER "LensDatabase/Chromatic" CACHE STRING "where lens profiles lie; relative to the application's folder")
+
 configure_file(cmake/BuildSettings.h.in generated/BuildSettings.h @ONLY)

@@ -197,7 +197,7 @@ using CallBackProcessEntry = int(ProgressCallback progress);
 using FreeDllMemoryEntry = int(E_FREE_DLL kind, uint16_t windowId, ReturnBlockCallback returnBlock);
 using FinalizeEntry = int();
 
-// The entries of the memory broker; each answers 0 on success.
+// The entries of the memory broker; each answers 0 on success. Lent blocks come zeroed.
 using GetHwInfoEntry = int(const char* key, void* info16);
 using InitSurfaceEntry = int(const int32_t (*classes)[2]);  // ten pairs: count, megabytes
 using GetSurfaceEntry = int(int megabytes, void** block, uint32_t* info);

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <cstdlib>
 #include <memory>
+#include <utility>
 
 // Bytes that come zeroed from the system: pages that nobody writes cost nothing. Empty when memory is short.
 class ZeroedBytes {
@@ -11,6 +12,13 @@ public:
     ZeroedBytes() = default;
     explicit ZeroedBytes(size_t size)
         : m_data(static_cast<uint8_t*>(std::calloc(size, 1))), m_size(m_data ? size : 0) {}
+    ZeroedBytes(ZeroedBytes&& other) noexcept
+        : m_data(std::move(other.m_data)), m_size(std::exchange(other.m_size, 0)) {}
+    ZeroedBytes& operator=(ZeroedBytes&& other) noexcept {
+        m_data = std::move(other.m_data);
+        m_size = std::exchange(other.m_size, 0);
+        return *this;
+    }
 
     uint8_t* data() const { return m_data.get(); }
     size_t size() const { return m_size; }

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <span>
+#include <string>
+
+#include "VRF_ReadLib/cross/ImageFileInfo.h"
+#include "VRF_ReadLib/cross/UnManagedDll.h"
+#include "VRF_ReadLib/cross/ZeroedBytes.h"
+
+// What every section with a picture begins with.
+struct ImageSectionHeader {
+    static constexpr uint32_t Size = 28;
+    uint32_t identifier = 0, word1 = 0, word2 = 0;
+    uint32_t dataFormat = 0;  // how the picture is coded
+    uint32_t columns = 0, rows = 0, dataSize = 0;
+};
+// Opens the file and leaves it behind the header.
+EmReturn getIma2Header(const ImageFileInfo& info, const DirectorySectionEntry& section, FileIORead& file,
+                       ImageSectionHeader& header);
+
+// What lies beside the sensor data of a file.
+struct RawImageInfo {
+    uint32_t headerWord2 = 0;  // of the image section
+    int32_t size = 0;          // bytes of the decoded image; 0 for codings that no engine develops
+    std::string lensProfile;   // empty when there is none
+    ZeroedBytes calibrationData;
+};
+
+// Decodes the sensor data of a single-frame file into `image`, by way of `work`, and reads its calibration data and the
+// profile of its lens. `image` comes zeroed: sensor data that does not decode is no failure and leaves it so. Answers
+// 0; EmBeyondEnd when the file claims more data than it or the buffers hold; EmWrongFile without sensor data; another
+// EmReturn when the file cannot be read; or what DecodeCalibrationData answers.
+int readVrfRawImage(const UnManagedDll& huffcodec, ImageFileInfo& info, const std::string& lensFolder,
+                    std::span<uint8_t> image, std::span<uint8_t> work, RawImageInfo& raw);
+
+// Only looks up how the sensor data is coded, `info.rawDataFormat`.
+EmReturn readVrfRawImageDataformat(ImageFileInfo& info);
