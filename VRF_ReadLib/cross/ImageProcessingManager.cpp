@@ -10,10 +10,10 @@
 
 namespace {
 
-// Count and megabytes of the classes 1 to 10. The driver takes its raw image from class 3 and the coded data from class
-// 6, the engines take the rest.
-constexpr int32_t SurfaceClasses[10][2] = {{1, 420}, {1, 270}, {1, 192}, {1, 180}, {1, 180},
-                                           {1, 74},  {1, 31},  {1, 31},  {0, 31},  {0, 31}};
+// Count and megabytes of the classes 1 to 10; what the driver leaves is the engines'.
+constexpr int32_t SurfaceClasses[10][2] = {
+    {1, 420}, {1, 270}, {1, RawImageMegabytes}, {1, 180}, {1, 180}, {1, CodedDataMegabytes}, {1, 31}, {1, 31},
+    {0, 31},  {0, 31}};
 
 UnManagedDll hdlKestaSurfaceDll;
 int refCount = 0;

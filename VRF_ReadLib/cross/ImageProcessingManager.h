@@ -38,6 +38,10 @@ public:
     int finalizeEditingImage(const UnManagedDll& engine, uint16_t windowId, E_FREE_DLL kind);
 };
 
+// The blocks that the plug-in itself borrows.
+constexpr int RawImageMegabytes = 192;
+constexpr int CodedDataMegabytes = 74;
+
 // A block of the broker's memory; it goes back with the object, which must not outlive the managers.
 class BorrowedSurface {
 public:

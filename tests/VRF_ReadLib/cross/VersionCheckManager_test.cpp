@@ -2,7 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
+#include <fstream>
+
+#include "BuildSettings.h"
 #include "VRF_ReadLib/cross/ClassImageProcessingConst.h"
+#include "tests/kit/ScriptedEngine/ScriptedEngine.h"
+#include "tests/kit/TempFolder.h"
 
 namespace {
 
@@ -40,6 +46,52 @@ TEST(VersionCheckManager, EngineFollowsFromContainerAndProcessVersion) {
         }
         EXPECT_EQ(chosen, expected) << std::hex << fileVersion << " " << processVersion;
     }
+}
+
+TEST(VersionCheckManager, LoadsEnginesByNameAndSharesThem) {
+    const TempFolder folder;
+    const ScriptedEngine second(folder.Path("Sensor/b.dylib")), first(folder.Path("Sensor/a.dylib"));
+    std::filesystem::create_directories(folder.Path("Sensor/c.dylib"));
+    std::ofstream(folder.Path("Sensor/d.txt"));
+    first->capability.ullProcessVersion = second->capability.ullProcessVersion = Pellion;
+    const std::string temporary = folder.Path("made/with/parents");
+    std::filesystem::create_directories(temporary + "/of another process");
+    std::ofstream(temporary + "/left behind");
+
+    int status, sharedStatus;
+    {
+        const VersionCheckManager manager(temporary, folder.Path("/"), status);
+        const VersionCheckManager shared(temporary, folder.Path("/"), sharedStatus);
+        EXPECT_EQ(status, 0);
+        EXPECT_EQ(sharedStatus, 0);
+        const ClassDllCapabilityData* engine = manager.selectDllCapabilityDataSub(0x40000, Pellion);
+        ASSERT_TRUE(engine);
+        EXPECT_EQ(engine, shared.selectDllCapabilityDataSub(0x40000, Pellion));
+        EXPECT_EQ(engine->library.Find("initialize"), UnManagedDll(folder.Path("Sensor/a.dylib")).Find("initialize"));
+    }
+    EXPECT_FALSE(std::filesystem::exists(temporary + "/left behind"));
+    EXPECT_TRUE(std::filesystem::exists(temporary + "/of another process"));
+    ASSERT_EQ(first->calls.size(), 2u);
+    EXPECT_EQ(first->calls[0].key, ENGINE_HANDSHAKE);
+    EXPECT_EQ(first->calls[0].spillFolder, temporary);
+    EXPECT_EQ(first->calls[1].entry, "finalize");
+}
+
+TEST(VersionCheckManager, LastLibraryDecidesAboutTheStart) {
+    const TempFolder folder;
+    int status;
+    VersionCheckManager("", folder.Path("/"), status);
+    EXPECT_EQ(status, 3);
+
+    const ScriptedEngine engine(folder.Path("Sensor/a.dylib")), refusing(folder.Path("Sensor/b.dylib"));
+    engine->capability.ullProcessVersion = refusing->capability.ullProcessVersion = Pellion;
+    refusing->initializeAnswer = -2;
+    VersionCheckManager("", folder.Path("/"), status);
+    EXPECT_EQ(status, -2);
+
+    std::ofstream(folder.Path("Sensor/c.dylib")) << "no library";
+    VersionCheckManager("", folder.Path("/"), status);
+    EXPECT_EQ(status, 3);
 }
 
 }  // namespace

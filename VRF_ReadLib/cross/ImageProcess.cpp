@@ -1,0 +1,259 @@
+#include "VRF_ReadLib/cross/ImageProcess.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <cstring>
+
+#include "VRF_ReadLib/cross/AdjustmentParameters.h"
+#include "VRF_ReadLib/cross/CaptureFacts.h"
+#include "VRF_ReadLib/cross/ClassImageProcessingConst.h"
+#include "VRF_ReadLib/cross/Compatible.h"
+#include "VRF_ReadLib/cross/FieldReader.h"
+#include "VRF_ReadLib/cross/LensData.h"
+#include "VRF_ReadLib/cross/SetAdjustmentParameters.h"
+
+namespace {
+
+constexpr uint16_t WindowId = 1;
+constexpr uint32_t NextStrip = 8;  // engine mode
+constexpr uint32_t BitmapHeaderSize = ClassImageProcessingConst::BitmapHeaderSize;
+
+// The crop comes from the file: what lies outside of the picture is cut off, and without a rest the picture stays
+// whole.
+void ClipCrop(tagAdjustmentParameters& record, uint16_t width, uint16_t height) {
+    record.usCropRight = std::min(record.usCropRight, width);
+    record.usCropBottom = std::min(record.usCropBottom, height);
+    if (record.usCropLeft >= record.usCropRight || record.usCropTop >= record.usCropBottom) {
+        record.usCropLeft = record.usCropTop = 0;
+        record.usCropRight = width;
+        record.usCropBottom = height;
+    }
+    record.usWidth = record.usCropRight - record.usCropLeft;
+    record.usHeight = record.usCropBottom - record.usCropTop;
+}
+
+// The user's fill light in the steps of the engine, within its limits.
+void SetFillLight(tagAdjustmentParameters& record, const tagDllCapabilityData& capability, float fillLight) {
+    const bool monochrome = record.usProcessMode == 1;
+    const auto& [maximum, minimum, step] = capability.aField15[monochrome ? 12 : 6];
+    float steps = std::trunc(fillLight * static_cast<float>(step.iDenominator));
+    steps = std::fmin(std::fmax(steps, static_cast<float>(minimum.iNumerator)), static_cast<float>(maximum.iNumerator));
+    (monochrome ? record.srMonoFillLight : record.srColorFillLight) = {static_cast<int32_t>(steps), step.iDenominator};
+}
+
+// Fits the cropped picture into `boxWidth` x `boxHeight`. The engine wants an odd width and an even height.
+void FitPreview(tagAdjustmentParameters& record, const Header& image, bool portrait, int boxWidth, int boxHeight) {
+    auto side = [](int wanted, uint32_t whole) {
+        return static_cast<float>(std::clamp(wanted > 0 ? wanted : static_cast<int>(whole / 8), 1, 65534));
+    };
+    const float pw = side(boxWidth, image.width), ph = side(boxHeight, image.height);
+    const float w = std::max(1.0f, std::trunc(record.usWidth / static_cast<float>(image.width) * pw));
+    const float h = std::max(1.0f, std::trunc(record.usHeight / static_cast<float>(image.height) * ph));
+    const float ratio = h / w;
+    float width = pw, height = ph;
+    if (portrait) {
+        width = ratio * ph;
+    } else if (ratio > 0.6666667f) {
+        width = ph / ratio;
+    } else {
+        height = ratio * pw;
+    }
+    record.usWidth = static_cast<uint16_t>(std::min(width, 65535.0f)) | 1;
+    record.usHeight = static_cast<uint16_t>((static_cast<uint32_t>(std::min(height, 65533.0f)) + 1) & ~1u);
+}
+
+// What one develop call left behind its bitmap header.
+struct Strip {
+    uint32_t width, rows, padding;  // padding: bytes at the end of each row
+    std::span<const uint8_t> pixels;
+};
+
+// False when the header does not fit the buffer, or there are no pixels.
+bool ReadStrip(const ZeroedBytes& bytes, Strip& strip) {
+    const std::span<const uint8_t> header(bytes.data(), BitmapHeaderSize);
+    auto number = [&](size_t offset) { return FieldReader(header.subspan(offset), false).Next<uint32_t>(); };
+    const uint32_t fileSize = number(2);
+    const int64_t height = static_cast<int32_t>(number(22));  // negative: the top row comes first
+    strip.width = number(18);
+    strip.rows = static_cast<uint32_t>(std::abs(height));
+    if (number(10) != BitmapHeaderSize || fileSize <= BitmapHeaderSize || fileSize > bytes.size()) return false;
+    if (strip.rows == 0 || strip.width == 0) return false;
+
+    strip.pixels = {bytes.data() + BitmapHeaderSize, fileSize - BitmapHeaderSize};
+    const uint32_t bits = number(28) & 0xFFFF;
+    const uint64_t rowBytes = strip.pixels.size() / strip.rows;
+    const uint64_t pixelBytes = uint64_t{strip.width} * bits / 8;
+    strip.padding = static_cast<uint32_t>(rowBytes - pixelBytes);
+    return (bits == 24 || bits == 48) && pixelBytes <= rowBytes;
+}
+
+}  // namespace
+
+ImageProcess::~ImageProcess() {
+    // The engine gives its blocks back before the broker ends, and is unloaded after it.
+    m_files.reset();
+    m_rawImage.Return();
+    if (m_memory) {
+        m_memory->deleteSurface();
+        ForgetFile();
+    }
+    m_memory.reset();
+    m_engines.reset();
+}
+
+int ImageProcess::initDll(const std::string& temporaryFolder, std::string pluginFolder) {
+    if (pluginFolder.empty()) pluginFolder = getCurrentDirA();
+    if (!pluginFolder.ends_with('/')) pluginFolder += '/';
+
+    int status = 0;
+    if (!m_files) m_files = std::make_unique<FileIOManager>(pluginFolder, status);
+    if (status != 0) return -1;
+    if (!m_memory) {
+        m_memory = std::make_unique<ImageProcessingManager>(pluginFolder, status);
+        if (status != 0) return -3;
+        if (m_memory->initSurface() != 0) return -2;
+    }
+    if (!m_engines) m_engines = std::make_unique<VersionCheckManager>(temporaryFolder, pluginFolder, status);
+    return status == 0 ? 0 : -4;
+}
+
+void ImageProcess::ForgetFile() {
+    if (m_engine) m_memory->finalizeEditingImage(m_engine->library, WindowId, E_FREE_DLL_ALL);
+    m_engine = nullptr;
+    m_file = {};
+    m_savedAdjustments = true;
+    m_raw = {};
+    for (ZeroedBytes& output : m_outputs) output = {};
+}
+
+int ImageProcess::setFile(const std::string& path) {
+    ForgetFile();
+    const EmReturn status = m_files->readFileInfo(path, m_file);
+    m_savedAdjustments = status != EmNotFound;
+    if (status != EmOk && status != EmNotFound) return status;
+    const int answer = setFileBase();
+    if (answer != 0) m_raw = {};
+    return answer;
+}
+
+int ImageProcess::setFileBase() {
+    const Header& header = m_file.header;
+    if (header.fileType != EmFileType::VRF) return -9;
+    if (const EmReturn status = readVrfRawImageDataformat(m_file)) return status;
+    if (header.width - 1 >= 65535 || header.height - 1 >= 65535) return -3;
+
+    const uint64_t processVersion = m_file.checkVRFFileVersion();
+    const ClassDllCapabilityData* engine = m_engines->selectDllCapabilityDataSub(header.version, processVersion);
+    if (!engine) return -1;
+    // An engine never finishes with the data of the other one's sensor.
+    const uint32_t major = MajorVersion(processVersion);
+    const uint16_t camera = CameraType(m_file);
+    if ((major == 3 && camera != 22 && camera != 23) || (major == 4 && camera != 24)) return -1;
+    m_engine = engine;
+
+    constexpr int memoryShort = 10;
+    if (m_rawImage.Borrow(RawImageMegabytes, 0x10000) != 0) return memoryShort;
+    BorrowedSurface work;
+    if (work.Borrow(CodedDataMegabytes, 0x20000) != 0) return memoryShort;
+    auto bytes = [](const BorrowedSurface& surface, size_t megabytes) {
+        return std::span(static_cast<uint8_t*>(surface.Block()), megabytes << 20);
+    };
+    if (const int status =
+            readVrfRawImage(m_files->huffcodec(), m_file, LensFolder(), bytes(m_rawImage, RawImageMegabytes),
+                            bytes(work, CodedDataMegabytes), m_raw)) {
+        return status;
+    }
+
+    m_uniqueId = ImageUniqueId(m_file);
+    tagAdjustmentParameters& record = m_captureRecord = {};
+    fillAdjustParamFromFileInfo(m_file, m_raw.headerWord2, record);
+    record.usWindowId = WindowId;
+    record.pCalibrationData = m_raw.calibrationData.data();
+    record.pImageUniqueId = m_uniqueId.data();
+    record.pPathBuffer = m_histogram;
+    record.usZoomLeft = record.usZoomTop = 0xFFFF;
+    record.usZoomRight = record.usZoomBottom = 0;
+    record.srValue101 = {0x7FFFFFFF, 0x7FFFFFFF};
+    record.usOption122 = record.usOption123 = 0xFFFF;
+    record.usOption124 = record.usOption125 = 0;
+    record.bAutoFirstStrip = 0;
+    return work.Return();
+}
+
+tagAdjustmentParameters ImageProcess::Adjustments(int baseSetting, float fillLight) const {
+    tagAdjustmentParameters record = m_captureRecord;
+    fillAdjustParamDefault(m_file, record);
+    if (baseSetting == E_BASE_DEFAULT) record.usProcessMode = 0;
+    if (baseSetting == E_BASE_CAPTURE) fillAdjustParamFromExtHeader(m_file, m_engine->capability, record);
+    if (baseSetting == E_BASE_SAVED) fillAdjustParamFromKPX(m_file, m_engine->capability, record);
+    ClipCrop(record, static_cast<uint16_t>(m_file.header.width), static_cast<uint16_t>(m_file.header.height));
+    SetFillLight(record, m_engine->capability, fillLight);
+    // The plug-in develops without these, whatever the file says.
+    record.usAberrationMode = record.usDefringeFlags = record.usOption89 = 0;
+    record.bPreprocessOption1 = record.bPreprocessOption2 = 0;
+    return record;
+}
+
+int ImageProcess::process(int baseSetting, float fillLight, E_DEVELOP_PURPOSE purpose, int width, int height) {
+    constexpr uint32_t modes[] = {4, 5, 0};
+    if (m_raw.size == 0) return -2;
+    if (purpose < E_DEVELOP_BITMAP || purpose > E_DEVELOP_PREVIEW) return 0;
+
+    tagAdjustmentParameters record = Adjustments(baseSetting, fillLight);
+    if (purpose == E_DEVELOP_PREVIEW) {
+        const uint32_t rotation = m_file.header.rotation;
+        FitPreview(record, m_file.header, rotation == 90 || rotation == 270, width, height);
+    }
+    if (m_outputs[purpose].size() == 0) {
+        AdjustmentParametersManagementBitFirstGeneration(record, m_engine->capability);
+    } else {
+        MarkChangedFields(record, m_lastSent);
+    }
+    record.usFieldCount = 128;
+    m_lastSent = record;
+    return Develop(record, modes[purpose], m_outputs[purpose]);
+}
+
+int ImageProcess::Develop(tagAdjustmentParameters record, uint32_t mode, ZeroedBytes& output) {
+    const tagstRECT whole = {0, 0, static_cast<int32_t>(m_file.header.width),
+                             static_cast<int32_t>(m_file.header.height)};
+    int32_t size = 0;
+    if (const int answer = m_memory->getOutputImageSize(m_engine->library, record, whole, mode, size)) {
+        return answer == 1 ? 1 : -3;
+    }
+
+    // The first strip becomes the output; the rows of the others follow it.
+    output = {};
+    developedWidth = developedHeight = rowPadding = 0;
+    size_t end = 0;
+    ZeroedBytes buffer;
+    for (int answer = 3; answer == 3; mode = NextStrip) {
+        if (buffer.size() == 0) buffer = ZeroedBytes(static_cast<size_t>(size));
+        if (buffer.size() == 0) return -4;
+        answer = m_memory->editImage(m_engine->library, record, {-1, -1, -1, -1}, mode, m_rawImage.Block(), progress,
+                                     buffer.data(), size);
+        if (answer != 0 && answer != 3) return answer == 1 ? 1 : -4;
+
+        Strip strip;
+        if (!ReadStrip(buffer, strip)) return -4;
+        if (output.size() == 0) {
+            end = BitmapHeaderSize + strip.pixels.size();
+            output = std::move(buffer);
+        } else {
+            const bool sameRows = strip.width == developedWidth && strip.padding == rowPadding;
+            if (!sameRows || strip.pixels.size() > output.size() - end) return -4;
+            std::memcpy(output.data() + end, strip.pixels.data(), strip.pixels.size());
+            end += strip.pixels.size();
+        }
+        developedWidth = strip.width;
+        developedHeight += strip.rows;
+        rowPadding = strip.padding;
+    }
+    return 0;
+}
+
+std::span<const uint8_t> ImageProcess::get16bitRGB() const {
+    const std::span<const uint8_t> output = Output(E_DEVELOP_16BIT);
+    return output.empty() ? output : output.subspan(BitmapHeaderSize);
+}

@@ -1,0 +1,80 @@
+#pragma once
+
+#include <memory>
+#include <span>
+#include <string>
+
+#include "VRF_ReadLib/cross/AdjustmentParameters.h"
+#include "VRF_ReadLib/cross/FileIOManager.h"
+#include "VRF_ReadLib/cross/FileIOVrfRawImage.h"
+#include "VRF_ReadLib/cross/ImageProcessingManager.h"
+#include "VRF_ReadLib/cross/VersionCheckManager.h"
+#include "VRF_ReadLib/cross/ZeroedBytes.h"
+
+enum E_DEVELOP_PURPOSE {
+    E_DEVELOP_BITMAP,   // full size, 24 bits a pixel
+    E_DEVELOP_16BIT,    // full size, 48 bits a pixel
+    E_DEVELOP_PREVIEW,  // small, 24 bits a pixel
+};
+
+// The develop driver of one import: starts the libraries, reads a file, develops it as often as asked. Its operations
+// must not overlap.
+class ImageProcess {
+public:
+    ImageProcess() = default;
+    ~ImageProcess();
+    ImageProcess(const ImageProcess&) = delete;
+    ImageProcess& operator=(const ImageProcess&) = delete;
+
+    // Loads everything that lies beside the plug-in; an empty folder is the plug-in's own. Answers 0; -1 without
+    // decoders, -3 without a willing memory broker, -2 when it refuses the sizes, -4 without a willing engine.
+    int initDll(const std::string& temporaryFolder, std::string pluginFolder);
+
+    // Reads a file and decodes its sensor data; the one before is forgotten. Answers 0 when it can be developed; -9
+    // when it is no raw file, -1 when no engine serves it, -3 when it has no size, 10 when memory is short, or what the
+    // reader of the file says.
+    int setFile(const std::string& path);
+
+    // Answers 0; 1 when the progress callback cancelled, -2 without a file, -3 when the engine cannot tell the size of
+    // its output, -4 when it fails. Previews fit into width x height; 0 stands for an eighth of the picture.
+    int process(int baseSetting, float fillLight, E_DEVELOP_PURPOSE purpose, int width = 0, int height = 0);
+
+    // What the last develop of each purpose left, until the next one. The 48-bit pixels come without their bitmap
+    // header: blue, green, red, in rows that end with `rowPadding` bytes.
+    std::span<const uint8_t> getBitmap() const { return Output(E_DEVELOP_BITMAP); }
+    std::span<const uint8_t> getPreview() const { return Output(E_DEVELOP_PREVIEW); }
+    std::span<const uint8_t> get16bitRGB() const;
+    // Of the last develop of any purpose.
+    uint32_t developedWidth = 0;
+    uint32_t developedHeight = 0;
+    uint32_t rowPadding = 0;
+
+    const ImageFileInfo& file() const { return m_file; }
+    bool hasSavedAdjustments() const { return m_savedAdjustments; }
+
+    ProgressCallback progress = [](int) { return 0; };  // gets percentages; an answer of 1 cancels the develop
+
+private:
+    int setFileBase();
+    void ForgetFile();
+    tagAdjustmentParameters Adjustments(int baseSetting, float fillLight) const;
+    int Develop(tagAdjustmentParameters record, uint32_t mode, ZeroedBytes& output);
+    std::span<const uint8_t> Output(E_DEVELOP_PURPOSE purpose) const {
+        return {m_outputs[purpose].data(), m_outputs[purpose].size()};
+    }
+
+    std::unique_ptr<FileIOManager> m_files;
+    std::unique_ptr<ImageProcessingManager> m_memory;
+    std::unique_ptr<VersionCheckManager> m_engines;
+
+    ImageFileInfo m_file;
+    bool m_savedAdjustments = true;
+    const ClassDllCapabilityData* m_engine = nullptr;  // serves the file
+    BorrowedSurface m_rawImage;
+    RawImageInfo m_raw;
+    std::string m_uniqueId;
+    uint8_t m_histogram[128] = {};            // the engine's to fill
+    tagAdjustmentParameters m_captureRecord;  // what does not depend on the user
+    tagAdjustmentParameters m_lastSent;
+    ZeroedBytes m_outputs[3];  // by purpose
+};
