@@ -46,7 +46,7 @@ Scene PictureScene(const std::string& path) {
         file >> number;
     }
     file.get();
-    const auto [columns, rows, largest] = header;
+    const int64_t columns = header[0], rows = header[1], largest = header[2];
     if (!file || magic != "P6" || columns < 1 || rows < 1 || columns > 65535 || rows > 65535 || largest < 1 ||
         largest > 65535)
         throw std::runtime_error(path + " is no binary portable pixmap (P6)");

@@ -5,6 +5,7 @@
 #include <stdexcept>
 
 #include "BuildSettings.h"
+
 namespace {
 
 constexpr int LARGEST_SAMPLE = 16383;
@@ -118,7 +119,7 @@ RawFrame SyntheticCamera::Expose(const Scene& scene, float noise, uint64_t seed)
                 const float x = ((column + 0.5f) * step - active.left) / width;
                 const float sample =
                     blackLevel + scene(x, y)[colour] * (LARGEST_SAMPLE - blackLevel) + sensorNoise.Next();
-                *out++ = std::clamp<int>(sample + 0.5f, 0, LARGEST_SAMPLE);
+                *out++ = std::clamp<int>(std::lrint(sample), 0, LARGEST_SAMPLE);
             }
         }
     }

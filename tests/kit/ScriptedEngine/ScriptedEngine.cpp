@@ -40,7 +40,8 @@ void WriteStrip(int rows, uint8_t* output) {
     const int rowBytes = (gScript.columns * 3 * sampleBytes + 3) / 4 * 4;
     std::memset(output, 0, 54);
     auto put = [&](int offset, int32_t value) { std::memcpy(output + offset, &value, sizeof value); };
-    std::memcpy(output, "BM", 2);
+    output[0] = 'B';
+    output[1] = 'M';
     put(2, rowBytes * rows + 54);
     put(10, 54);
     put(14, 40);
