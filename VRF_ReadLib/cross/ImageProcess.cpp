@@ -5,7 +5,6 @@
 #include <cstdlib>
 #include <cstring>
 
-#include "VRF_ReadLib/cross/AdjustmentParameters.h"
 #include "VRF_ReadLib/cross/CaptureFacts.h"
 #include "VRF_ReadLib/cross/ClassImageProcessingConst.h"
 #include "VRF_ReadLib/cross/Compatible.h"
