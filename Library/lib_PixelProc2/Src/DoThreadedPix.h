@@ -29,6 +29,10 @@ void DoThreadedPixZoom(PixBandFunc func, void* firstMap, void* secondMap, uint32
 void DoThreadedPixWithSumUpPart(PixBandFunc func, void* firstMap, void* secondMap, uint32_t rows, void* params,
                                 uint32_t workers, std::vector<int32_t>& sums);
 
+// Ends the threads that the calls above keep; the next call starts them anew. A library calls it before it is unloaded
+// (what is left ends then). Not for band functions.
+void ShutDownPixWorkers();
+
 // The number of processors this process may use, at least 1.
 uint32_t NumSysCores();
 

@@ -1,0 +1,39 @@
+#include "Library/lib_PixelProc2/Src/DoThreadedPix.h"
+
+#include <benchmark/benchmark.h>
+
+#include <thread>
+
+namespace {
+
+constexpr uint32_t kBands = 8;
+
+// Keeps a processor busy for about this many thousand steps.
+void Work(int64_t thousands) {
+    for (int64_t i = 0; i < thousands * 1000; i++) benchmark::DoNotOptimize(i);
+}
+
+void Pool(benchmark::State& state) {
+    for (auto _ : state) ForRowBands(kBands, kBands, [&](int, int) { Work(state.range(0)); });
+}
+
+void ThreadsOfTheirOwn(benchmark::State& state) {
+    for (auto _ : state) {
+        std::thread threads[kBands];
+        for (std::thread& thread : threads) thread = std::thread(Work, state.range(0));
+        for (std::thread& thread : threads) thread.join();
+    }
+}
+
+void OneThread(benchmark::State& state) {
+    for (auto _ : state) {
+        for (uint32_t i = 0; i < kBands; i++) Work(state.range(0));
+    }
+}
+
+// Empty bands show the cost of a call; the others what is left of it beside work of 30 us, 300 us and 3 ms a band.
+BENCHMARK(Pool)->Arg(0)->Arg(100)->Arg(1000)->Arg(10000)->UseRealTime();
+BENCHMARK(ThreadsOfTheirOwn)->Arg(0)->Arg(100)->Arg(1000)->Arg(10000)->UseRealTime();
+BENCHMARK(OneThread)->Arg(0)->Arg(100)->Arg(1000)->Arg(10000)->UseRealTime();
+
+}  // namespace
