@@ -4,6 +4,7 @@
 
 #include "Library/lib_ImageProc/Src/FPixmap.h"
 #include "Library/lib_Strings/Src/FUnicodeStr.h"
+#include "Library/lib_Threading/Src/FSyncObject.h"
 #include "Library/lib_Util/Src/FArray.h"
 
 // One labelled object of the image cache. The label says what produced its content.
@@ -26,6 +27,7 @@ public:
     virtual void SetMemoryMovedHandler(Handler handler) = 0;  // called after its memory has moved
     // The object's memory has been moved to `memory`: runs the memory-moved handler. Caller memory only.
     virtual void MoveTo(void* memory) = 0;
+    virtual FMutex& GetMutex() = 0;  // whoever writes the object's content holds it
 };
 
 // The one image cache of an engine library: labelled, reference-counted memory, and a folder of spill files (the
@@ -37,9 +39,10 @@ public:
     virtual ~FICache() = default;
 
     // A block from which small objects are carved. It can be installed once; the cache takes it over and frees it
-    // (with delete[]) at its end or with ReleaseCacheMemoryPool.
+    // (with delete[]) at its end or with ReleaseCacheMemoryPool, and with it the objects that lie there.
     virtual void SetCacheMemoryPool(unsigned char* base, uint32_t size) = 0;
     virtual void ReleaseCacheMemoryPool() = 0;
+    // These three free nothing: an object goes when its room is needed.
     virtual void FlushCache() = 0;
     virtual void FlushCache(FUnicodeStr& fragment) = 0;
     virtual void FlushCache(FUnicodeStr& a, FUnicodeStr& b, FUnicodeStr& c) = 0;
@@ -58,27 +61,32 @@ public:
     virtual void FreeCallerMemoryObjects() = 0;
     // Discards this object over caller memory; the pointer is cleared.
     virtual void FreeCallerMemoryObject(FICacheObject*& object) = 0;
+    // Takes the object off the list. It lives on for those who hold it, until the cache ends.
     virtual void RemoveFromCache(unsigned short const* label) = 0;
     // Removes and frees every listed object whose label contains the fragment, whoever refers to it.
     virtual void RemoveAllWithLabel(FUnicodeStr const& fragment) = 0;
     virtual FArray<FUnicodeStr> GetCacheLabelList() = 0;
     virtual void PrintDebug() = 0;
 
-    // The memory bridge. Files are found by label.
+    // The memory bridge. Files are found by label; a new one takes the place of an older one of its label. `data` are
+    // the bytes to write, null for the object's own.
     virtual void SendObjectToMemBridge(FICacheObject* object, void const* data) = 0;
-    // False when nothing was restored: the object's content is then unusable.
+    // Fills a cached image of the same size. False when that did not work: the image's content is then unusable.
     virtual bool AccessObjectFromMemBridge(FUnicodeStr label, FICacheObject* target) = 0;
     virtual void DumpMemBridge() = 0;
     virtual bool DeleteObjectFromMemBridge(FUnicodeStr label) = 0;
     virtual bool DeleteMemBridge() = 0;
+    // Tells labels and size of what was sent; its memory is gone.
     virtual FICacheObject* FindObjectMemBridge(FUnicodeStr label) = 0;
     virtual void SetMemBridgeLocation(FUnicodeStr location) = 0;
-    virtual FUnicodeStr GetMemBridgeLocation() = 0;         // as it was given
+    virtual FUnicodeStr GetMemBridgeLocation() = 0;         // as given; a default one in place of a missing folder
     virtual bool ExistsInMemBridge(FUnicodeStr label) = 0;  // the file is there and whole
     virtual void FlushMemBridgeFile(FUnicodeStr& fileLabel) = 0;
     virtual void FlushMemBridge(FUnicodeStr& fragment) = 0;
     virtual bool AccessPixmapFromMemBridge(FUnicodeStr label, FPixmap* map) = 0;
     virtual void SendPixmaptoMemBridge(FUnicodeStr label, FPixmap* map) = 0;
+    // The rows of a cached image in a file of the caller's name. 1, or what failed: -1 open to write, -2 write, -3 open
+    // to read, -4 read. Types other than Mono8, SMono16, Flt32RGB and Flt32Mono are left alone.
     virtual int AccessPixmapOfObjectFromMemBridge(FUnicodeStr folder, FUnicodeStr name, FICacheObject* object,
                                                   FPixmap::Type type) = 0;
     virtual int SendPixmapOfObjectToMemBridge(FUnicodeStr folder, FUnicodeStr name, FICacheObject* object,

@@ -11,7 +11,6 @@
 #include "Library/lib_Util/Src/FRect.h"
 
 class FAsync;
-class FMutex;
 class FTiledPixmapFlt32RGB;
 
 // How an intermediate image lies in memory: this record, the header of its pixel map, its rows. A spill file holds the
@@ -32,7 +31,7 @@ struct CacheImageRecord {
     bool m_bValid;     // the image is finished for the parameters that its label names
     uint8_t m_aucPad209[7];
     FPixelProc2::AutoAdjustParams m_AutoAdjust;
-    FMutex* m_pMutex;  // owned; whoever writes the image holds it
+    FMutex* m_pMutex;  // the cache object's; whoever writes the image holds it
     uint8_t m_aucBase[40];
     FColorFloat m_cfGrayBalanceGains;  // in effect in the pixels
     double m_dSharpness;
@@ -41,8 +40,19 @@ struct CacheImageRecord {
 
     static constexpr uint32_t kHeaderOffset = 1152;
     static constexpr uint32_t kPixelOffset = 1184;
+    static constexpr uint32_t kTilesOffset = 1272;  // the objects of a dual image come first
 
     static CacheImageRecord* Of(FICacheObject* object) { return static_cast<CacheImageRecord*>(object->GetPtr()); }
+    // Whether the object's memory holds such a record.
+    static bool IsIn(FICacheObject* object) {
+        return object->GetSize() >= kPixelOffset && reinterpret_cast<unsigned char*>(Of(object)->m_pPixmap) ==
+                                                        static_cast<unsigned char*>(object->GetPtr()) + kHeaderOffset;
+    }
+    // Where the pixels of the image, or of its tiles, begin. Those are plain bytes; what lies before them holds
+    // addresses.
+    uint32_t GetContentOffset() const { return m_pTiles ? kTilesOffset : kPixelOffset; }
+    // Takes over what another record says of its image. Addresses never travel.
+    void CopyValues(CacheImageRecord const& from);
     // The pixel map as one of this class, or null.
     template <class Pixel>
     FPixmapTemplate<Pixel>* MapAs() const {
@@ -62,7 +72,7 @@ struct CacheLUTRecord {
     bool m_bColor;  // three channels
     bool m_bValid;
     uint8_t m_aucPad10[6];
-    FMutex* m_pMutex;  // owned
+    FMutex* m_pMutex;  // the cache object's
     uint8_t m_aucPad24[40];
 
     static CacheLUTRecord* Of(FICacheObject* object) { return static_cast<CacheLUTRecord*>(object->GetPtr()); }
