@@ -1,0 +1,191 @@
+#include "Library/lib_ImageProc/Src/FIPMCommon.h"
+
+#include <cmath>
+#include <utility>
+
+#include "Library/lib_ImageProc/Src/FAsync.h"
+#include "Library/lib_Util/Src/FDebug.h"
+
+namespace {
+
+constexpr uint32_t kImageTag = 0x434D4150;
+
+unsigned char* Bytes(FICacheObject* object) { return static_cast<unsigned char*>(object->GetPtr()); }
+
+// What an image of that size takes, beside the length of its rows.
+uint64_t GetImageSize(FPixmap::Type type, uint32_t cols, uint32_t rows, uint32_t& bytesPerLine) {
+    uint32_t headerSize;
+    GetFPixmapSizes(type, cols, rows, headerSize, bytesPerLine);
+    return CacheImageRecord::kPixelOffset + uint64_t{bytesPerLine} * rows;
+}
+
+void ImageMemoryMoved(FICacheObject* object) {
+    CacheImageRecord* record = CacheImageRecord::Of(object);
+    auto* header = reinterpret_cast<FPixmap*>(Bytes(object) + CacheImageRecord::kHeaderOffset);
+    record->m_pPixmap = header;
+    MapFPixmapHeader(header, header->GetPixelType(), static_cast<uint32_t>(header->GetCols()),
+                     static_cast<uint32_t>(header->GetRows()), static_cast<uint32_t>(header->GetBytesPerLine()),
+                     Bytes(object) + CacheImageRecord::kPixelOffset);
+}
+
+void ImageDiscarded(FICacheObject* object) {
+    CacheImageRecord* record = CacheImageRecord::Of(object);
+    if (record->m_pMutex != &object->GetMutex()) return;  // the memory holds something else by now
+    if (FPixmap* lines = std::exchange(record->m_pLineBuffer, nullptr)) {
+        delete[] static_cast<unsigned char*>(lines->GetBuffer());
+        delete lines;
+    }
+}
+
+// Only what is named here changes: the rest of the record is its users', and an image found again keeps it.
+void FormatImage(FICacheObject* object, FPixmap::Type type, uint32_t cols, uint32_t rows, uint32_t bytesPerLine) {
+    CacheImageRecord* record = CacheImageRecord::Of(object);
+    record->m_uiTag = kImageTag;
+    record->m_rcValid = FRect();
+    record->m_szImage = FSize();
+    record->m_pSignedView = nullptr;
+    record->m_ullSignedViewOffset = 0;
+    record->m_pLineBuffer = nullptr;
+    record->m_pTiles = nullptr;
+    record->m_pAsync = nullptr;
+    record->m_bValid = false;
+    record->m_pMutex = &object->GetMutex();
+    record->m_pPixmap = reinterpret_cast<FPixmap*>(Bytes(object) + CacheImageRecord::kHeaderOffset);
+    MapFPixmapHeader(record->m_pPixmap, type, cols, rows, bytesPerLine, Bytes(object) + CacheImageRecord::kPixelOffset);
+    object->SetMemoryMovedHandler(ImageMemoryMoved);
+    object->SetDiscardHandler(ImageDiscarded);
+}
+
+constexpr uint64_t GetTableSize(bool color, uint32_t entryBytes) {
+    return sizeof(CacheLUTRecord) + uint64_t{65'536} * entryBytes * (color ? 3 : 1);
+}
+
+void TableMemoryMoved(FICacheObject* object) {
+    CacheLUTRecord::Of(object)->m_pEntries = Bytes(object) + sizeof(CacheLUTRecord);
+}
+
+FICacheObject* FormatTable(FICacheObject* object, bool color) {
+    if (!object) return nullptr;
+    CacheLUTRecord* record = CacheLUTRecord::Of(object);
+    *record = {};
+    record->m_bColor = color;
+    record->m_pMutex = &object->GetMutex();
+    TableMemoryMoved(object);
+    object->SetMemoryMovedHandler(TableMemoryMoved);
+    return object;
+}
+
+FICacheObject* MakeTable(unsigned char* memory, uint32_t blockSize, FUnicodeStr& label, bool color,
+                         uint32_t entryBytes) {
+    uint64_t size = GetTableSize(color, entryBytes);
+    if (blockSize < size) {
+        FDebugPrintf("FIPMCommon::GetCacheLUTFromPtr(): Not enough memory in supplied memory block\n");
+        return nullptr;
+    }
+    return FormatTable(FICache::Create()->AllocWithPtr(label, memory, static_cast<uint32_t>(size)), color);
+}
+
+// A turn about the origin and a shift, in 16.16 fixed point.
+class RotationMatrix {
+public:
+    // The shift moves a picture of that size back to where no coordinate is negative.
+    RotationMatrix(int angle, FSize const& size) {
+        double radians = angle / 180.0 * 3.14159265399;
+        m_iCos = static_cast<int>(std::cos(radians) * 65536);
+        m_iSin = static_cast<int>(std::sin(radians) * 65536);
+        int right = size.GetCols() - 1, bottom = size.GetRows() - 1;
+        if (m_iCos < 0) m_iShiftX += Times(-m_iCos, right), m_iShiftY += Times(-m_iCos, bottom);
+        if (m_iSin > 0) m_iShiftX += Times(m_iSin, bottom);
+        if (m_iSin < 0) m_iShiftY += Times(-m_iSin, right);
+    }
+    FPoint TransformPoint(int x, int y) const {
+        return {Times(x, m_iCos) + Times(y, -m_iSin) + m_iShiftX, Times(x, m_iSin) + Times(y, m_iCos) + m_iShiftY};
+    }
+    FRect TransformRect(FRect const& r) const {
+        FPoint a = TransformPoint(r.GetLeft(), r.GetTop()), b = TransformPoint(r.GetRight(), r.GetBottom());
+        return {std::min(a.GetX(), b.GetX()), std::min(a.GetY(), b.GetY()), std::max(a.GetX(), b.GetX()),
+                std::max(a.GetY(), b.GetY())};
+    }
+
+private:
+    static int Times(int value, int factor) { return static_cast<int>(int64_t{value} * factor >> 16); }
+
+    int m_iCos, m_iSin;
+    int m_iShiftX = 0, m_iShiftY = 0;
+};
+
+}  // namespace
+
+void CacheImageRecord::CopyValues(CacheImageRecord const& from) {
+    CacheImageRecord own = *this;
+    *this = from;
+    m_uiTag = own.m_uiTag;
+    m_pPixmap = own.m_pPixmap;
+    m_pSignedView = own.m_pSignedView;
+    m_ullSignedViewOffset = own.m_ullSignedViewOffset;
+    m_pLineBuffer = own.m_pLineBuffer;
+    m_pTiles = own.m_pTiles;
+    m_pAsync = own.m_pAsync;
+    m_pMutex = own.m_pMutex;
+}
+
+FIPMCommon::Image::Image(FICacheObject* object) : m_pObject(object) { m_pObject->AddRef(); }
+
+FIPMCommon::Image::~Image() { m_pObject->RemoveRef(); }
+
+FPixmap* FIPMCommon::Image::GetPixmapPtr() { return CacheImageRecord::Of(m_pObject)->m_pPixmap; }
+
+uint32_t FIPMCommon::Image::RemoveRef() {
+    uint32_t left = --m_uiReferences;
+    if (!left) delete this;
+    return left;
+}
+
+FICacheObject* FIPMCommon::GetCacheImage(FUnicodeStr& label, FPixmap::Type type, uint32_t cols, uint32_t rows) {
+    FICache* cache = FICache::Create();
+    if (FICacheObject* found = cache->Alloc(label, 0)) return found;
+    uint32_t bytesPerLine;
+    uint64_t size = GetImageSize(type, cols, rows, bytesPerLine);
+    FICacheObject* object = size > UINT32_MAX ? nullptr : cache->Alloc(label, static_cast<uint32_t>(size));
+    if (object) FormatImage(object, type, cols, rows, bytesPerLine);
+    return object;
+}
+
+FICacheObject* FIPMCommon::CreateCahceImageFromPtr(unsigned char* memory, uint32_t blockSize, FUnicodeStr label,
+                                                   FUnicodeStr fileLabel, FPixmap::Type type, uint32_t cols,
+                                                   uint32_t rows) {
+    uint32_t bytesPerLine;
+    uint64_t size = GetImageSize(type, cols, rows, bytesPerLine);
+    if (!memory || blockSize < size) {
+        FDebugPrintf("CreateCahceImageFromPtr(): Not enough memory in provided block\n");
+        return nullptr;
+    }
+    FICacheObject* object = FICache::Create()->AllocWithPtr(label, memory, static_cast<uint32_t>(size));
+    object->SetFileLabel(fileLabel);
+    object->AddRef();
+    FormatImage(object, type, cols, rows, bytesPerLine);
+    return object;
+}
+
+FICacheObject* FIPMCommon::GetCacheLUT(FUnicodeStr& label, bool color) {
+    FICache* cache = FICache::Create();
+    if (FICacheObject* found = cache->Alloc(label, 0)) return found;
+    return FormatTable(cache->Alloc(label, static_cast<uint32_t>(GetTableSize(color, 2))), color);
+}
+
+FICacheObject* FIPMCommon::GetCacheLUTFromPtr(unsigned char* memory, uint32_t blockSize, FUnicodeStr& label,
+                                              bool color) {
+    return MakeTable(memory, blockSize, label, color, 2);
+}
+
+FICacheObject* FIPMCommon::GetCacheLUTFromPtrD(unsigned char* memory, uint32_t blockSize, FUnicodeStr& label,
+                                               bool color) {
+    return MakeTable(memory, blockSize, label, color, 4);
+}
+
+void FIPMCommon::RotateRectSize(FRect& rectangle, FSize& size, int angle) {
+    RotationMatrix matrix(angle, size);
+    rectangle = matrix.TransformRect(rectangle);
+    FRect turned = matrix.TransformRect({0, 0, size.GetCols(), size.GetRows()});
+    size.Set(turned.GetCols(), turned.GetRows());
+}

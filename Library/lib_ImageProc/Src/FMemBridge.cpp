@@ -1,0 +1,258 @@
+#include "Library/lib_ImageProc/Src/FMemBridge.h"
+
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <filesystem>
+
+#include "Library/lib_ImageProc/Src/FIPMCommon.h"
+#include "Library/lib_Threading/Src/FHiResTimer.h"
+#include "Library/lib_Util/Src/FDebug.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+// Paths come as 8-bit texts that were widened: the low bytes are the path again.
+std::string ToPath(FUnicodeStr const& text) {
+    std::string path;
+    for (unsigned int i = 0; i < text.StrLen(); ++i)
+        path += static_cast<char>(static_cast<unsigned short const*>(text)[i]);
+    return path;
+}
+
+std::string GetDefaultLocation(std::string const& otherwise) {
+    std::error_code error;
+    fs::path current = fs::current_path(error);
+    return (error ? otherwise : current.string()) + "\\MemoryBridge\\";
+}
+
+bool IsKeptAlone(FPixmap::Type type) {
+    return type == FPixmap::Mono8 || type == FPixmap::SMono16 || type == FPixmap::Flt32RGB ||
+           type == FPixmap::Flt32Mono;
+}
+
+}  // namespace
+
+void FMemBridge::SendObjectToMemBridge(FICacheObject* object, void const* data) {
+    if (!object) return;
+    std::lock_guard hold(m_FileLock);
+    FHiResTimer timer;
+    timer.Start();
+    auto what = std::make_unique<FCacheObject>(m_FileLock, object->GetLabel(), FCacheObject::Memory::Caller,
+                                               object->GetPtr(), object->GetSize());
+    what->m_usFileLabel = object->GetFileLabel();
+    if (!Send(std::move(what), data ? data : object->GetPtr())) return;
+    FDebugPrintf("Added file '%s' to MemBridge, size: %d, Time: %f\n",
+                 m_aEntries.back().m_pObject->m_usLabel.GetASCIIString(), static_cast<int>(object->GetSize()),
+                 timer.Elapsed());
+}
+
+bool FMemBridge::AccessObjectFromMemBridge(FUnicodeStr label, FICacheObject* target) {
+    std::lock_guard hold(m_FileLock);
+    FHiResTimer timer;
+    timer.Start();
+    Entry* entry = Find(label);
+    uint32_t size = target ? target->GetSize() : 0;
+    if (!entry || size != entry->m_pObject->GetSize() || !CacheImageRecord::IsIn(target)) return false;
+    File file = Open(*entry);
+    if (!file) return false;
+
+    CacheImageRecord* record = CacheImageRecord::Of(target);
+    CacheImageRecord stored;
+    uint32_t content = record->GetContentOffset();  // the objects before it keep their addresses
+    if (fread(&stored, sizeof(stored), 1, file.get()) != 1 || fseek(file.get(), content, SEEK_SET) != 0 ||
+        fread(static_cast<unsigned char*>(target->GetPtr()) + content, 1, size - content, file.get()) !=
+            size - content) {
+        FDebugPrintf("Unable to read create Buffer '%s' to MemBridge\n", entry->m_sName.c_str());
+        return false;
+    }
+    record->CopyValues(stored);
+    FDebugPrintf("Accessing file %s, Size: %d, Time: %f\n", label.GetASCIIString(), static_cast<int>(size),
+                 timer.Elapsed());
+    return true;
+}
+
+void FMemBridge::DumpMemBridge() {
+    std::lock_guard hold(m_FileLock);
+    if (m_aEntries.empty()) FDebugPrintf("MemBridgeArray is empty\n");
+    for (size_t i = 0; i < m_aEntries.size(); ++i) {
+        FCacheObject const& object = *m_aEntries[i].m_pObject;
+        FDebugPrintf("Entry: %4d ", static_cast<int>(i));
+        FDebugPrintf("size: %9d ", static_cast<int>(object.m_uiSize));
+        FDebugPrintf("ptr: 0x%08X ", LogAddress(object.m_pData));
+        if (!object.m_usLabel.IsEmpty()) FDebugPrintf("label: '%s' ", object.m_usLabel.GetASCIIString());
+        FDebugPrintf("filename: '%s'\n", m_aEntries[i].m_sName.c_str());
+    }
+    FDebugPrintf("=========================\n");
+}
+
+bool FMemBridge::DeleteObjectFromMemBridge(FUnicodeStr label) {
+    std::lock_guard hold(m_FileLock);
+    if (!Find(label)) {
+        FDebugPrintf("'%s' could not be found\n", label.GetASCIIString());
+        return false;
+    }
+    return RemoveEntries([&](FCacheObject& object) { return object.m_usLabel == label; });
+}
+
+bool FMemBridge::DeleteMemBridge() {
+    std::lock_guard hold(m_FileLock);
+    RemoveEntries([](FCacheObject&) { return true; });
+    if (m_aEntries.empty()) m_Folder.Remove();
+    std::string location = GetLocation();
+    bool swept = FMemBridgeFolder::Sweep(location);
+    if (!swept) FDebugPrintf("Could not open directory '%s'\n", location.c_str());
+    return swept;
+}
+
+FICacheObject* FMemBridge::FindObjectMemBridge(FUnicodeStr label) {
+    std::lock_guard hold(m_FileLock);
+    Entry* entry = Find(label);
+    return entry ? entry->m_pObject.get() : nullptr;
+}
+
+void FMemBridge::SetMemBridgeLocation(FUnicodeStr location) {
+    std::lock_guard hold(m_FileLock);
+    m_aEntries.clear();
+    m_Folder.Remove();
+    m_usLocation = location;
+    std::error_code error;
+    if (fs::exists(ToPath(location), error)) return;
+    m_usLocation = GetDefaultLocation(ToPath(location)).c_str();
+    mkdir(GetLocation().c_str(), 0700);
+}
+
+FUnicodeStr FMemBridge::GetMemBridgeLocation() {
+    std::lock_guard hold(m_FileLock);
+    return m_usLocation;
+}
+
+bool FMemBridge::ExistsInMemBridge(FUnicodeStr label) {
+    std::lock_guard hold(m_FileLock);
+    Entry* entry = Find(label);
+    return entry && Open(*entry);
+}
+
+void FMemBridge::FlushMemBridgeFile(FUnicodeStr& fileLabel) {
+    std::lock_guard hold(m_FileLock);
+    RemoveEntries([&](FCacheObject& object) { return object.m_usFileLabel == fileLabel; });
+}
+
+void FMemBridge::FlushMemBridge(FUnicodeStr& fragment) {
+    std::lock_guard hold(m_FileLock);
+    RemoveEntries([&](FCacheObject& object) { return object.m_usFileLabel.StrStr(fragment) != nullptr; });
+}
+
+bool FMemBridge::AccessPixmapFromMemBridge(FUnicodeStr label, FPixmap* map) {
+    std::lock_guard hold(m_FileLock);
+    Entry* entry = Find(label);
+    if (!map || !entry || entry->m_pObject->GetSize() > map->GetBytes()) return false;
+    File file = Open(*entry);
+    if (!file) return false;
+    size_t size = entry->m_pObject->GetSize();
+    if (fread(map->GetBuffer(), 1, size, file.get()) == size) return true;
+    FDebugPrintf("Unable to read create Buffer '%s' to MemBridge\n", entry->m_sName.c_str());
+    return false;
+}
+
+void FMemBridge::SendPixmaptoMemBridge(FUnicodeStr label, FPixmap* map) {
+    if (!map || map->GetBytes() > UINT32_MAX) return;
+    std::lock_guard hold(m_FileLock);
+    Send(std::make_unique<FCacheObject>(m_FileLock, label, FCacheObject::Memory::Caller, map->GetBuffer(),
+                                        static_cast<uint32_t>(map->GetBytes())),
+         map->GetBuffer());
+}
+
+int FMemBridge::AccessPixmapOfObjectFromMemBridge(FUnicodeStr folder, FUnicodeStr name, FICacheObject* object,
+                                                  FPixmap::Type type) {
+    if (!IsKeptAlone(type)) return 1;
+    FPixmap* map = CacheImageRecord::Of(object)->m_pPixmap;
+    File file(fopen((ToPath(folder) + ToPath(name)).c_str(), "rbe"));
+    if (!file) return -3;
+    uint64_t size = map->GetBytes();
+    return GetLength(file.get()) == size && fread(map->GetBuffer(), 1, size, file.get()) == size ? 1 : -4;
+}
+
+int FMemBridge::SendPixmapOfObjectToMemBridge(FUnicodeStr folder, FUnicodeStr name, FICacheObject* object,
+                                              FPixmap::Type type) {
+    if (!IsKeptAlone(type)) return 1;
+    FPixmap* map = CacheImageRecord::Of(object)->m_pPixmap;
+    std::string path = ToPath(folder) + ToPath(name);
+    File file(fopen(path.c_str(), "wbe"));
+    if (!file) return -1;
+    if (WriteAndClose(std::move(file), map->GetBuffer(), map->GetBytes()) == map->GetBytes()) return 1;
+    remove(path.c_str());
+    return -2;
+}
+
+uint64_t FMemBridge::WriteAndClose(File file, void const* bytes, uint64_t size) {
+    uint64_t written = fwrite(bytes, 1, size, file.get());
+    return fclose(file.release()) == 0 ? written : 0;
+}
+
+uint64_t FMemBridge::GetLength(FILE* file) {
+    struct stat status;
+    return fstat(fileno(file), &status) == 0 ? static_cast<uint64_t>(status.st_size) : 0;
+}
+
+std::string FMemBridge::GetLocation() const {
+    return m_usLocation.IsEmpty() ? GetDefaultLocation("") : ToPath(m_usLocation);
+}
+
+FMemBridge::Entry* FMemBridge::Find(FUnicodeStr const& label) {
+    auto found = std::find_if(m_aEntries.begin(), m_aEntries.end(),
+                              [&](Entry const& entry) { return entry.m_pObject->m_usLabel == label; });
+    return found == m_aEntries.end() ? nullptr : &*found;
+}
+
+bool FMemBridge::Send(std::unique_ptr<FCacheObject> what, void const* bytes) {
+    std::string name = "/LMR" + std::to_string(m_uiFiles++) + "_4K9.bin";
+    std::string path = (m_Folder.Make(GetLocation()) ? m_Folder.GetPath() : GetLocation()) + name;
+    File file(m_Folder.GetPath().empty() ? nullptr : fopen(path.c_str(), "wbxe"));
+    if (!file) {
+        FDebugPrintf("Unable to open file '%s' to MemBridge\n", path.c_str());
+        return false;
+    }
+    uint64_t written = WriteAndClose(std::move(file), bytes, what->m_uiSize);
+    if (written != what->m_uiSize) {
+        FDebugPrintf("Unable to write onto file '%s' wrote %d instead of %d\n", path.c_str(), static_cast<int>(written),
+                     static_cast<int>(what->m_uiSize));
+        remove(path.c_str());
+        return false;
+    }
+    RemoveEntries([&](FCacheObject& older) { return older.m_usLabel == what->m_usLabel; });
+    m_aEntries.push_back({std::move(what), name});
+    return true;
+}
+
+FMemBridge::File FMemBridge::Open(Entry const& entry) const {
+    std::string path = m_Folder.GetPath() + entry.m_sName;
+    File file(fopen(path.c_str(), "rbe"));
+    if (!file) FDebugPrintf("Unable to open file '%s' to MemBridge\n", path.c_str());
+    if (file && GetLength(file.get()) != entry.m_pObject->GetSize()) file.reset();
+    return file;
+}
+
+bool FMemBridge::RemoveFile(Entry const& entry) const {
+    char const* name = entry.m_sName.c_str();
+    if (remove((m_Folder.GetPath() + name).c_str()) == 0) {
+        FDebugPrintf("'%s' has been deleted\n", name);
+        FDebugPrintf("=========================\n");
+        return true;
+    }
+    int error = errno;
+    FDebugPrintf("Error: '%s' :", name);
+    if (error == EACCES) FDebugPrintf("No access to directory trying again\n");
+    if (error != ENOENT) return false;
+    FDebugPrintf(" No such file\n");
+    return true;
+}
+
+template <class Matches>
+size_t FMemBridge::RemoveEntries(Matches matches) {
+    return std::erase_if(m_aEntries,
+                         [&](Entry const& entry) { return matches(*entry.m_pObject) && RemoveFile(entry); });
+}
