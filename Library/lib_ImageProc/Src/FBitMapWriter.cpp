@@ -1,0 +1,79 @@
+#include "Library/lib_ImageProc/Src/FBitMapWriter.h"
+
+#include <cstdio>
+#include <cstring>
+#include <vector>
+
+#include "Library/lib_Util/Src/FDebug.h"
+
+namespace {
+
+#pragma pack(push, 1)
+struct FileHeader {
+    uint16_t type = 0x4D42;
+    uint32_t fileSize;
+    uint16_t reserved[2] = {};
+    uint32_t pixelOffset = kBitmapHeaderSize;
+};
+struct InfoHeader {
+    uint32_t size = sizeof(InfoHeader);
+    int32_t width;
+    int32_t height;  // negative: the top row comes first
+    uint16_t planes = 1;
+    uint16_t bitsPerPixel;
+    uint32_t compression = 0;
+    uint32_t imageSize = 0;
+    int32_t resolution[2] = {};
+    uint32_t colors[2] = {};
+};
+#pragma pack(pop)
+static_assert(sizeof(FileHeader) == 14 && sizeof(FileHeader) + sizeof(InfoHeader) == kBitmapHeaderSize);
+
+}  // namespace
+
+int ConvertObjectToBitMap(unsigned char* output, FPixmap const* map, uint32_t, uint16_t bitsPerPixel) {
+    if (map->GetBytes() > INT32_MAX - kBitmapHeaderSize) return -1;
+    AddBitmapFileHeader(output, static_cast<int>(map->GetBytes()));
+    AddBitmapFileInfoHeader(output, map, bitsPerPixel);
+    memcpy(output + kBitmapHeaderSize, map->GetBuffer(), map->GetBytes());
+    return 0;
+}
+
+int AddBitmapFileHeader(unsigned char* output, int imageBytes) {
+    FileHeader header = {.fileSize = kBitmapHeaderSize + static_cast<uint32_t>(imageBytes)};
+    memcpy(output, &header, sizeof(header));
+    return 0;
+}
+
+int AddBitmapFileInfoHeader(unsigned char* output, FPixmap const* map, uint16_t bitsPerPixel) {
+    InfoHeader header = {.width = map->GetCols(), .height = -map->GetRows(), .bitsPerPixel = bitsPerPixel};
+    memcpy(output + sizeof(FileHeader), &header, sizeof(header));
+    return 0;
+}
+
+namespace FPixelProc2 {
+
+void DumpToneLUT(FCLUTTemplate<unsigned short, FColorUInt16> const* table, char const* path) {
+    if (table->GetSize() > 65'536) {
+        FDebugPrintf("DumpToneLUT(): LUT too big cannot dump\n");
+        return;
+    }
+    std::vector<uint16_t> values;
+    for (uint32_t i = 0; i < table->GetSize(); ++i) values.push_back((*table)[i].r);
+    if (!path) path = "ToneLUT.txt";
+    FILE* file = fopen(path, "wbe");
+    if (!file) return;
+    size_t written = fwrite(values.data(), sizeof(uint16_t), values.size(), file);
+    fclose(file);
+    if (written) FDebugPrintf("DumpToneLUT(): File: %s use Matlab for debug only!!\n", path);
+}
+
+void PrintImageToText(FPixmap const* map, char const*) {
+    if (!map) FDebugPrintf("PrintImageToText(): Pointer NULL\n");
+}
+
+void ReadImageFromText(FPixmap* map, char const*) {
+    if (!map) FDebugPrintf("ReadImageFromText(): Pointer NULL\n");
+}
+
+}  // namespace FPixelProc2
