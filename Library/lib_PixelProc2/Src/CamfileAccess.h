@@ -1,0 +1,89 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <initializer_list>
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "Library/lib_ImageProc/Src/FPixmap.h"
+#include "Library/lib_PixelProc2/Src/ColorTempTableInfo.h"
+#include "Library/lib_PixelProc2/Src/DefectRecords.h"
+#include "Library/lib_PixelProc2/Src/FCamdata.h"
+#include "Library/lib_PixelProc2/Src/FLUT.h"
+#include "Library/lib_Util/Src/FRect.h"
+
+// Entries of the calibration data in the engine's own types. An entry of another type or size counts as missing, and
+// each function has an answer for that: nothing fails because a camera lacks an entry. Tables, maps and spans look at
+// the data and live no longer than it does.
+
+// The elements of a matrix of these sizes, outermost first; 0 stands for any size, no sizes for any matrix. Empty when
+// missing.
+template <class T>
+std::span<T const> GetMatrixFromCamfile(char const* name, FCamdata const& data,
+                                        std::initializer_list<unsigned int> sizes = {});
+
+template <class T>
+std::span<T const> GetVectorFromCamfile(char const* name, FCamdata const& data, size_t least = 1) {
+    std::span<T const> elements = GetMatrixFromCamfile<T>(name, data, {0});
+    return elements.size() < least ? std::span<T const>() : elements;
+}
+
+// Tables of defects and clusters are streams of records in 16-bit words; whoever walks one stops at its end.
+inline std::span<uint16_t const> GetDefectTableFromCamfile(char const* name, FCamdata const& data) {
+    return GetMatrixFromCamfile<uint16_t>(name, data);
+}
+
+// Single numbers.
+template <class T, class Answer = T>
+Answer GetValueFromCamfile(char const* name, FCamdata const& data, Answer def = 0) {
+    std::span<T const> elements = GetMatrixFromCamfile<T>(name, data, {1});
+    return elements.empty() ? def : static_cast<Answer>(elements[0]);
+}
+inline float GetFloatFromCamfile(char const* name, FCamdata const& data, float def = 0) {
+    return GetValueFromCamfile<float>(name, data, def);
+}
+// Of any type but 16 bits with a sign; a float is cut towards zero.
+int GetScalarFromCamfile(char const* name, FCamdata const& data, int def);
+
+// Zeros when missing, unless there is a default.
+FColorFloat GetFColorFloatFromCamfile(char const* name, FCamdata const& data, FColorFloat const& def = {});
+FColorInt GetFColorInt16FromCamfile(char const* name, FCamdata const& data);
+FColorInt GetFColorInt32FromCamfile(char const* name, FCamdata const& data);
+FRect GetRectFromCamfile(char const* name, FCamdata const& data);
+FPixelProc2::SpecialPixInfo GetSpecialPixInfoFromCamfile(char const* name, FCamdata const& data);
+FColorMatrix GetColorMatrixFromCamfile(char const* name, FCamdata const& data);
+std::array<FColorMatrix, 2> CreatColorTempMatrix(char const* name, FCamdata const& data);
+std::array<FColorMatrix, 3> CreatColorTempAdjustColorMatrix(char const* name, FCamdata const& data);
+std::array<float, 27> GetPostPolyFromCamfile(char const* name, FCamdata const& data);
+std::array<FColorFloat, 4> GetDarkDriftFromCamfile(char const* name, FCamdata const& data);
+
+// 28 rows, or one with the defaults when missing.
+std::vector<FPixelProc2::ColorTempTableInfo> CreatColorTempTableInfo(char const* name, FCamdata const& data);
+
+// The 2 x 5 x 21 coefficients of the multi-axis colour correction, or null.
+float const* MultiAxisColorCorrectionData(char const* name, FCamdata const& data);
+
+// Tables and pictures; nothing when missing.
+using CamfileLUT = FPixelProc2::FLUTTemplate<int16_t const, FColorInt16>;
+using CamfileCLUT = FPixelProc2::FCLUTTemplate<int16_t const, FColorInt16>;
+using CamfileCLUTUInt16 = FPixelProc2::FCLUTTemplate<uint16_t const, FColorUInt16>;
+std::optional<CamfileLUT> CreateLUTFromCamfile(char const* name, FCamdata const& data);
+std::optional<CamfileCLUT> CreateCLUTFromCamfile(char const* name, FCamdata const& data);
+std::optional<CamfileCLUTUInt16> CreateCLUTFromCamfileUINT16(char const* name, FCamdata const& data);
+
+// Input and output values of an interpolated curve for each channel.
+struct CamfileInterpLUT {
+    float const* m_apfInput[3];
+    float const* m_apfOutput[3];
+    uint32_t m_uiSize;
+};
+std::optional<CamfileInterpLUT> CreateInterpLUTFromCamfile(char const* name, FCamdata const& data);
+
+// Three gains at each point of a grid, which lie side by side: point (x, y) begins at column 3x.
+std::optional<FPixelProc2::F2DTable<float const>> CreateSpatialGainFromCamfile(char const* name, FCamdata const& data);
+
+// A small picture, for FPixelClass16SMono, 48SRGB, 48RGB and 24RGB. Not to be written to.
+template <class Pixel>
+std::optional<FPixmapTemplate<Pixel>> CreatePixmapFromCamfileImage(char const* name, FCamdata const& data);
