@@ -238,7 +238,7 @@ int ImageProcess::Develop(tagAdjustmentParameters record, uint32_t mode, ZeroedB
         if (!ReadStrip(buffer, strip)) return -4;
         if (output.size() == 0) {
             end = BitmapHeaderSize + strip.pixels.size();
-            output = std::move(buffer);
+            std::swap(output, buffer);
         } else {
             const bool sameRows = strip.width == developedWidth && strip.padding == rowPadding;
             if (!sameRows || strip.pixels.size() > output.size() - end) return -4;

@@ -79,19 +79,19 @@ TEST(VersionCheckManager, LoadsEnginesByNameAndSharesThem) {
 
 TEST(VersionCheckManager, LastLibraryDecidesAboutTheStart) {
     const TempFolder folder;
-    int status;
-    VersionCheckManager("", folder.Path("/"), status);
-    EXPECT_EQ(status, 3);
+    auto start = [&] {
+        int status;
+        const VersionCheckManager manager("", folder.Path("/"), status);
+        return status;
+    };
+    EXPECT_EQ(start(), 3);
 
     const ScriptedEngine engine(folder.Path("Sensor/a.dylib")), refusing(folder.Path("Sensor/b.dylib"));
-    engine->capability.ullProcessVersion = refusing->capability.ullProcessVersion = Pellion;
     refusing->initializeAnswer = -2;
-    VersionCheckManager("", folder.Path("/"), status);
-    EXPECT_EQ(status, -2);
+    EXPECT_EQ(start(), -2);
 
     std::ofstream(folder.Path("Sensor/c.dylib")) << "no library";
-    VersionCheckManager("", folder.Path("/"), status);
-    EXPECT_EQ(status, 3);
+    EXPECT_EQ(start(), 3);
 }
 
 }  // namespace
