@@ -12,7 +12,7 @@
 #include "Library/lib_Util/Src/FDebug.h"
 #include "Library/lib_Util/Src/FException.h"
 
-#define SOURCE "Library/lib_PixelProc2/Src/FCamdata"
+#define SOURCE "Library/lib_PixelProc2/Src/CambData"
 
 namespace {
 
@@ -42,7 +42,7 @@ uint32_t Major(Bytes header) { return Word(header, 1) >> 16; }
 Bytes From(Bytes bytes, uint64_t offset) { return offset <= bytes.size() ? bytes.subspan(offset) : Bytes(); }
 
 template <class T>
-void SwapBytes(Bytes bytes) {
+void SwapUnits(Bytes bytes) {
     for (size_t at = 0; at + sizeof(T) <= bytes.size(); at += sizeof(T)) {
         T value;
         std::memcpy(&value, &bytes[at], sizeof value);
@@ -50,6 +50,11 @@ void SwapBytes(Bytes bytes) {
                                : static_cast<T>(__builtin_bswap32(value));
         std::memcpy(&bytes[at], &value, sizeof value);
     }
+}
+
+void SwapBytes(Bytes bytes, size_t width) {
+    if (width == 2) SwapUnits<uint16_t>(bytes);
+    if (width == 4) SwapUnits<uint32_t>(bytes);
 }
 
 // The text that begins there, if it ends inside.
@@ -92,18 +97,32 @@ public:
     Block const* FindBlock(char const* name, uint32_t kind) const;
 
 private:
+    void Parse(Bytes buffer);
     uint32_t StoredWord(Bytes bytes, size_t index) const;
-    void Convert(Bytes bytes, size_t words) const;
+    void Convert(Bytes bytes, size_t width = kWord);
     std::vector<Bytes> FindSections(Bytes file) const;
     void ParseBlocks(Bytes range);
-    bool ParseMatrix(Block& block) const;
-    bool ParsePropList(Block const& block) const;
+    bool ParseMatrix(Block& block);
+    bool ParsePropList(Block const& block);
 
-    bool m_bSwapped = false;  // the buffer came in the other byte order
+    bool m_bSwapped = false;                            // the buffer came in the other byte order
+    std::vector<std::pair<Bytes, size_t>> m_Converted;  // what was converted so far, and the width of its numbers
     std::unordered_map<std::string_view, Block, FoldedHash, FoldedEqual> m_Blocks;
 };
 
+// A refused buffer gets its bytes back: half converted it would pass for a sound one the next time.
 FCamdataImpl::FCamdataImpl(Bytes buffer) {
+    try {
+        Parse(buffer);
+    } catch (...) {
+        for (; !m_Converted.empty(); m_Converted.pop_back())
+            SwapBytes(m_Converted.back().first, m_Converted.back().second);
+        throw;
+    }
+    m_Converted = {};
+}
+
+void FCamdataImpl::Parse(Bytes buffer) {
     if (!buffer.data() || buffer.empty()) throw FException("FCamdata: initialized with NULL pointer or empty buffer.");
     if (buffer.size() < kWord) throw FException("FCamdata: insufficient data for CAMb data.\n");
     auto isStart = [](uint32_t kind) {
@@ -117,9 +136,9 @@ FCamdataImpl::FCamdataImpl(Bytes buffer) {
         return;
     }
     std::vector<Bytes> sections = FindSections(buffer);
-    Convert(buffer, kFileHeaderWords);
+    Convert(buffer.first(kFileHeaderWords * kWord));
     for (Bytes section : sections) {
-        Convert(section, kSectionHeaderWords);
+        Convert(section.first(kSectionHeaderWords * kWord));
         ParseBlocks(From(section, Word(section, 4)));
     }
     if (m_Blocks.empty()) FDebugPrintf("FCamdata: Parsed an empty camfile.\n");
@@ -131,11 +150,12 @@ uint32_t FCamdataImpl::StoredWord(Bytes bytes, size_t index) const {
     return m_bSwapped ? __builtin_bswap32(value) : value;
 }
 
-void FCamdataImpl::Convert(Bytes bytes, size_t words) const {
-    if (m_bSwapped) SwapBytes<uint32_t>(bytes.first(words * kWord));
+void FCamdataImpl::Convert(Bytes bytes, size_t width) {
+    if (!m_bSwapped) return;
+    m_Converted.emplace_back(bytes, width);
+    SwapBytes(bytes, width);
 }
 
-// Changes nothing, so that a file which is refused stays as it was.
 std::vector<Bytes> FCamdataImpl::FindSections(Bytes file) const {
     if (file.size() < kFileHeaderWords * kWord) throw FException("FCamdata: Insufficient data for header.\n");
     if (StoredWord(file, 1) >> 16 != 2) throw FException("FCamdata: Incompatible version.\n");
@@ -166,7 +186,7 @@ void FCamdataImpl::ParseBlocks(Bytes range) {
             if (size != 0) FDebugPrintf("FCamdataImpl::ParseBlocks found block with invalid size.\n");
             break;
         }
-        Convert(range, kBlockHeaderWords);
+        Convert(range.first(kBlockHeaderWords * kWord));
         Block& block = blocks.emplace_back(Block{range.first(size), {}});
         if (block.Kind() == kMatrix && !ParseMatrix(block)) {
             puts("FCamdataImpl::ParseBlocks: Error parsing matrix.\r");
@@ -177,7 +197,7 @@ void FCamdataImpl::ParseBlocks(Bytes range) {
             return;
         }
         if ((block.Kind() == kText || block.Kind() == kBinary) && block.Data().size() >= kWord) {
-            Convert(block.Data(), 1);
+            Convert(block.Data().first(kWord));
         }
         range = range.subspan(size);
     }
@@ -186,11 +206,11 @@ void FCamdataImpl::ParseBlocks(Bytes range) {
     }
 }
 
-bool FCamdataImpl::ParseMatrix(Block& block) const {
+bool FCamdataImpl::ParseMatrix(Block& block) {
     if (Major(block.bytes) != 2) return false;
     Bytes record = block.Data();  // type, dimension count, offset of the elements; then size and two words a dimension
     if (record.size() < 3 * kWord) return true;
-    Convert(record, 3);
+    Convert(record.first(3 * kWord));
     auto type = static_cast<int32_t>(Word(record, 0));
     uint32_t dimCount = Word(record, 1);
     if (type >= FCamMatrix::NONE) {
@@ -199,7 +219,7 @@ bool FCamdataImpl::ParseMatrix(Block& block) const {
     }
     Bytes dimensions = record.subspan(3 * kWord);
     if (dimCount > dimensions.size() / (3 * kWord)) return true;
-    Convert(dimensions, 3 * size_t{dimCount});
+    Convert(dimensions.first(3 * kWord * dimCount));
 
     FCamMatrix matrix(dimCount);
     matrix.m_eType = static_cast<FCamMatrix::Type>(type);
@@ -215,24 +235,26 @@ bool FCamdataImpl::ParseMatrix(Block& block) const {
     static constexpr uint8_t widths[] = {2, 4, 4, 4, 8, 1, 2};
     size_t width = type < 0 ? 1 : widths[type];
     Bytes elements = From(block.bytes, Word(record, 2));
-    bool aligned = reinterpret_cast<uintptr_t>(elements.data()) % width == 0;
-    if (!aligned || matrix.GetElementCount() > elements.size() / width) return true;
+    if (matrix.GetElementCount() > elements.size() / width) return true;
     elements = elements.first(matrix.GetElementCount() * width);
-    if (m_bSwapped && width == 2) SwapBytes<uint16_t>(elements);
-    if (m_bSwapped && width == 4) SwapBytes<uint32_t>(elements);
+    Convert(elements, width);
     matrix.m_pData = elements.data();
+    if (reinterpret_cast<uintptr_t>(elements.data()) % width != 0) {
+        matrix.m_pAligned = std::make_unique<unsigned char[]>(elements.size());
+        matrix.m_pData = std::copy(elements.begin(), elements.end(), matrix.m_pAligned.get()) - elements.size();
+    }
     block.matrix = std::move(matrix);
     return true;
 }
 
-bool FCamdataImpl::ParsePropList(Block const& block) const {
+bool FCamdataImpl::ParsePropList(Block const& block) {
     if (Major(block.bytes) != 1) return false;
     Bytes record = block.Data();  // pair count, offset of the texts; then the offsets of name and value a pair
     if (record.size() < 2 * kWord) return true;
-    Convert(record, 2);
+    Convert(record.first(2 * kWord));
     size_t words = 2 * size_t{Word(record, 0)};
     Bytes pairs = record.subspan(2 * kWord);
-    if (words <= pairs.size() / kWord) Convert(pairs, words);
+    if (words <= pairs.size() / kWord) Convert(pairs.first(words * kWord));
     return true;
 }
 
@@ -304,8 +326,8 @@ bool FCamdata::ReadPropList(char const* name, FPropList* list) const {
     size_t texts = 2 * size_t{Word(record, 0)};
     Bytes pool = From(block->bytes, Word(record, 1));
 
-    // Texts may share their place, but not so that a small list unfolds into a huge one.
-    uint64_t left = 4 * pool.size();
+    // Texts may share their place, but not so that a small list unfolds into more than memory holds.
+    uint64_t left = 1 << 24;
     for (size_t i = 0; i < texts; i++) {
         auto text = TextAt(pool, Word(record, 2 + i));
         if (!text || text->size() + 1 > left) return false;

@@ -6,7 +6,8 @@
 
 class FPropList;
 
-// One matrix of the calibration data; its elements lie in the caller's buffer, the last index varying fastest.
+// One matrix of the calibration data, the last index varying fastest. Its elements lie in the caller's buffer; those
+// out of alignment there are copied.
 class FCamMatrix {
 public:
     enum Type : int32_t { INT16 = 0, INT32 = 1, UINT32 = 2, FLOAT32 = 3, BITS64 = 4, UINT8 = 5, UINT16 = 6, NONE = 7 };
@@ -36,6 +37,7 @@ private:
     Type m_eType = NONE;
     std::vector<unsigned int> m_aSizes;  // outermost first
     void const* m_pData = nullptr;
+    std::unique_ptr<unsigned char[]> m_pAligned;  // the copy
 };
 
 // A look at decoded calibration data: named matrices, property lists, texts and binary blocks, found without regard to

@@ -108,6 +108,25 @@ TEST(FCamdata, DropsTheSectionOfABrokenMatrix) {
     EXPECT_TRUE(data.FindMatrix("Other"));
 }
 
+// Else a second try would take the converted part for sound data.
+TEST(FCamdata, LeavesARefusedBufferAsItWas) {
+    std::vector<uint8_t> const file = Entries(std::endian::big).Matrix<uint64_t>("Long", {1}, {1}).File();
+    std::vector<uint8_t> buffer = file;
+    EXPECT_THROW(FCamdata(buffer.data(), static_cast<unsigned int>(buffer.size())), FException);
+    EXPECT_EQ(buffer, file);
+}
+
+TEST(FCamdata, AlignsElementsThatLieOddly) {
+    std::vector<uint8_t> buffer = CalibrationWriter().Matrix<float>("Gain", {2}, {1.5, 2.5}).Blocks();
+    buffer.insert(buffer.begin() + 52, 0);  // the elements and the end of the block come one byte later
+    buffer[8]++, buffer[36]++;
+    FCamdata data(buffer.data(), static_cast<unsigned int>(buffer.size()));
+    ASSERT_TRUE(data.FindMatrix("Gain"));
+    float const* gain = data.FindMatrix("Gain")->GetDataFLOAT32();
+    EXPECT_EQ(reinterpret_cast<uintptr_t>(gain) % alignof(float), 0u);
+    EXPECT_EQ(gain[0] + gain[1], 4);
+}
+
 // The buffer has its exact size, so that the address sanitizer sees every step beyond it.
 void ReadAll(std::vector<uint8_t> const& bytes, size_t size) {
     auto buffer = std::make_unique<uint8_t[]>(size);
