@@ -93,6 +93,16 @@ int GetScalarFromCamfile(char const* name, FCamdata const& data, int def) {
     }
 }
 
+float GetISOFromCamfile(char const* name, FCamdata const& data) {
+    float iso = GetFloatFromCamfile(name, data);
+    return iso == 0 ? 100 : iso;
+}
+
+uint32_t GetCamsysVersionFromCamfile(FCamdata const& data) {
+    std::span<uint16_t const> parts = GetVectorFromCamfile<uint16_t>("CamsysVersion", data, 3);
+    return parts.empty() ? 0 : parts[0] * 1000000u + parts[1] * 1000u + parts[2];
+}
+
 FColorFloat GetFColorFloatFromCamfile(char const* name, FCamdata const& data, FColorFloat const& def) {
     std::span<float const> color = GetMatrixFromCamfile<float>(name, data, {3});
     return color.empty() ? def : FColorFloat(color[0], color[1], color[2]);

@@ -35,6 +35,59 @@ inline std::span<uint16_t const> GetDefectTableFromCamfile(char const* name, FCa
     return GetMatrixFromCamfile<uint16_t>(name, data);
 }
 
+// The same as a pointer, null when missing. `count` is written when there are elements; of a table of defects or
+// clusters it is the number of its 16-bit words.
+template <class T>
+T const* ElementsFromCamfile(std::span<T const> elements, unsigned int& count) {
+    if (!elements.empty()) count = static_cast<unsigned int>(elements.size());
+    return elements.data();
+}
+inline int16_t const* GetVectorINT16FromCamfile(char const* name, FCamdata const& data, unsigned int& count) {
+    return ElementsFromCamfile(GetVectorFromCamfile<int16_t>(name, data), count);
+}
+inline int32_t const* GetVectorINT32FromCamfile(char const* name, FCamdata const& data, unsigned int& count) {
+    return ElementsFromCamfile(GetVectorFromCamfile<int32_t>(name, data), count);
+}
+inline uint32_t const* GetVectorUINT32FromCamfile(char const* name, FCamdata const& data, unsigned int& count) {
+    return ElementsFromCamfile(GetVectorFromCamfile<uint32_t>(name, data), count);
+}
+inline float const* GetVectorFloatFromCamfile(char const* name, FCamdata const& data, unsigned int& count) {
+    return ElementsFromCamfile(GetVectorFromCamfile<float>(name, data), count);
+}
+inline uint8_t const* GetVectorUINT8FromCamfile(char const* name, FCamdata const& data, unsigned int& count) {
+    return ElementsFromCamfile(GetVectorFromCamfile<uint8_t>(name, data), count);
+}
+inline uint16_t const* GetVectorUINT16FromCamfile(char const* name, FCamdata const& data, unsigned int& count) {
+    return ElementsFromCamfile(GetVectorFromCamfile<uint16_t>(name, data), count);
+}
+inline uint16_t const* GetBadPixelZt7PtrFromCamfile(char const* name, FCamdata const& data, unsigned int& count) {
+    return GetVectorUINT16FromCamfile(name, data, count);
+}
+inline uint16_t const* GetBadPixelZt7LumaPtrFromCamfile(char const* name, FCamdata const& data, unsigned int& count) {
+    return GetVectorUINT16FromCamfile(name, data, count);
+}
+inline uint16_t const* GetBadPixelClusterZt7PtrFromCamfile(char const* name, FCamdata const& data,
+                                                           unsigned int& count) {
+    return ElementsFromCamfile(GetDefectTableFromCamfile(name, data), count);
+}
+inline uint16_t const* GetBadPixelClusterLumaZt7PtrFromCamfile(char const* name, FCamdata const& data,
+                                                               unsigned int& count) {
+    return ElementsFromCamfile(GetDefectTableFromCamfile(name, data), count);
+}
+// Of older cameras.
+inline uint32_t const* GetBadPixelPtrFromCamfile(char const* name, FCamdata const& data, unsigned int& count) {
+    return GetVectorUINT32FromCamfile(name, data, count);
+}
+inline uint16_t const* GetBadPixelZt6PtrFromCamfile(char const* name, FCamdata const& data, unsigned int& count) {
+    return ElementsFromCamfile(GetMatrixFromCamfile<uint16_t>(name, data, {0, 0}), count);
+}
+inline uint16_t const* GetBadPixelClusterPtrFromCamfile(char const* name, FCamdata const& data, unsigned int& count) {
+    return ElementsFromCamfile(GetDefectTableFromCamfile(name, data), count);
+}
+inline char const* GetTextFromCamfile(char const* name, FCamdata const& data, unsigned int& length) {
+    return data.FindTextBlock(name, length);
+}
+
 // Single numbers.
 template <class T, class Answer = T>
 Answer GetValueFromCamfile(char const* name, FCamdata const& data, Answer def = 0) {
@@ -44,8 +97,28 @@ Answer GetValueFromCamfile(char const* name, FCamdata const& data, Answer def = 
 inline float GetFloatFromCamfile(char const* name, FCamdata const& data, float def = 0) {
     return GetValueFromCamfile<float>(name, data, def);
 }
+inline int GetInt16FromCamfile(char const* name, FCamdata const& data, int def = 0) {
+    return GetValueFromCamfile<int16_t>(name, data, def);
+}
+inline int GetInt32FromCamfile(char const* name, FCamdata const& data, int def = 0) {
+    return GetValueFromCamfile<int32_t>(name, data, def);
+}
+inline unsigned int GetUint32FromCamfile(char const* name, FCamdata const& data, unsigned int def = 0) {
+    return GetValueFromCamfile<uint32_t>(name, data, def);
+}
+inline unsigned int GetUint16FromCamfile(char const* name, FCamdata const& data, unsigned int def = 0) {
+    return GetValueFromCamfile<uint16_t>(name, data, def);
+}
+inline unsigned int GetUint8FromCamfile(char const* name, FCamdata const& data, unsigned int def = 0) {
+    return GetValueFromCamfile<uint8_t>(name, data, def);
+}
 // Of any type but 16 bits with a sign; a float is cut towards zero.
 int GetScalarFromCamfile(char const* name, FCamdata const& data, int def);
+
+// "CaptureISO" or "SensorISO"; 100 when missing or 0, so that gains made of it are 1.
+float GetISOFromCamfile(char const* name, FCamdata const& data);
+// "CamsysVersion" as one number: 2001003 is 2.1.3. 0 when missing.
+uint32_t GetCamsysVersionFromCamfile(FCamdata const& data);
 
 // Zeros when missing, unless there is a default.
 FColorFloat GetFColorFloatFromCamfile(char const* name, FCamdata const& data, FColorFloat const& def = {});

@@ -54,6 +54,37 @@ TEST_F(CamfileAccess, SingleNumbers) {
     for (auto [name, value] : scalars) EXPECT_EQ(GetScalarFromCamfile(name, Data(), 7), value) << name;
 }
 
+TEST_F(CamfileAccess, VectorsWithTheirCounts) {
+    Put<uint16_t>("Defects", {5}, {1, 2, 3, 4, 5});
+    Put<uint16_t>("Clusters", {2, 4}, {1, 2, 3, 4, 5, 6, 7, 8});
+    Put<float>("Nothing", {0}, {});
+    unsigned int count = 99;
+    EXPECT_EQ(GetVectorFloatFromCamfile("Defects", Data(), count), nullptr);
+    EXPECT_EQ(GetVectorFloatFromCamfile("Nothing", Data(), count), nullptr);
+    EXPECT_EQ(GetBadPixelZt7PtrFromCamfile("Clusters", Data(), count), nullptr);
+    EXPECT_EQ(count, 99u);
+    EXPECT_EQ(GetBadPixelZt7PtrFromCamfile("Defects", Data(), count)[4], 5);
+    EXPECT_EQ(count, 5u);
+    EXPECT_EQ(GetBadPixelClusterZt7PtrFromCamfile("Clusters", Data(), count)[7], 8);
+    EXPECT_EQ(count, 8u);
+    EXPECT_EQ(GetVectorFromCamfile<uint16_t>("Defects", Data(), 5).size(), 5u);
+    EXPECT_TRUE(GetVectorFromCamfile<uint16_t>("Defects", Data(), 6).empty());
+}
+
+TEST_F(CamfileAccess, VersionAndSensitivityHaveDefaults) {
+    Put<float>("CaptureISO", {1}, {0});
+    Put<float>("SensorISO", {1}, {400});
+    EXPECT_EQ(GetCamsysVersionFromCamfile(Data()), 0u);
+    EXPECT_EQ(GetISOFromCamfile("CaptureISO", Data()), 100);
+    EXPECT_EQ(GetISOFromCamfile("SensorISO", Data()), 400);
+    EXPECT_EQ(GetISOFromCamfile("None", Data()), 100);
+}
+
+TEST_F(CamfileAccess, CamsysVersionIsOneNumber) {
+    Put<uint16_t>("CamsysVersion", {3}, {2, 1, 3});
+    EXPECT_EQ(GetCamsysVersionFromCamfile(Data()), 2001003u);
+}
+
 TEST_F(CamfileAccess, ColoursAreasAndMatrices) {
     Put<int32_t>("Area", {4}, {10, 20, 109, 219});
     Put<int32_t>("Endless", {4}, {0, 0, INT32_MAX, 9});
