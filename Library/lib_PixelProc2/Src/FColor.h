@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cmath>
 #include <cstdint>
 
 // Colours as plain values; channels always stand in the order red, green, blue.
@@ -32,6 +33,8 @@ constexpr FColorFloat operator/(FColorFloat const& a, FColorFloat const& b) {
     return {a.r / b.r, a.g / b.g, a.b / b.b};
 }
 constexpr FColorFloat operator/(FColorFloat const& a, double f) { return {a.r / f, a.g / f, a.b / f}; }
+
+inline FColorFloat fabs(FColorFloat const& c) { return {std::fabs(c.r), std::fabs(c.g), std::fabs(c.b)}; }
 
 struct FColorFloat32 {
     float r = 0, g = 0, b = 0;

@@ -47,3 +47,9 @@ template <class T>
 T InterpolateValue(T const& a, T const& b, double t) {
     return (b - a) * static_cast<float>(t) + a;
 }
+
+// What comes from the calibration data may be missing or damaged. A value is usable when it is finite and at least 1e-9
+// in size. Gains with another one are replaced by the default, whatever that is; a matrix by the default or, should
+// that not be usable either, by a built-in one.
+void ValidateWBGain(FColorFloat* gains, FColorFloat const* def);
+void ValidateCCM(FColorMatrix* matrix, FColorMatrix const* def);
