@@ -7,13 +7,15 @@
 // Reads borrowed bytes bit by bit, the most significant bit first. Behind the last byte stand zeros.
 class BitReader {
 public:
-    BitReader(const uint8_t* data, size_t bytes) : m_end(data + bytes), m_next(-static_cast<int64_t>(bytes)) {
+    // `count` bits of `before`, left-aligned and followed by zeros, come first.
+    BitReader(const uint8_t* data, size_t bytes, uint64_t before = 0, int64_t count = 0)
+        : m_end(data + bytes), m_next(-static_cast<int64_t>(bytes)), m_window(before), m_count(count) {
         Refill();
     }
 
-    // The next bits, left-aligned; at least 32 of them.
+    // The next bits, left-aligned; at least 56 without those of the last skip.
     uint64_t Window() const { return m_window; }
-    void Skip(unsigned bits) {  // up to 24
+    void Skip(unsigned bits) {  // up to 27
         Refill();               // before the shift: the shifted window is what the next step waits for
         m_window <<= bits;
         m_count -= bits;
@@ -33,7 +35,7 @@ private:
     }
 
     const uint8_t* m_end;
-    int64_t m_next;         // the byte behind the counted bits, seen from the end
-    uint64_t m_window = 0;  // may hold some bits more than are counted
-    int64_t m_count = 0;
+    int64_t m_next;     // the byte behind the counted bits, seen from the end
+    uint64_t m_window;  // may hold some bits more than are counted
+    int64_t m_count;
 };
