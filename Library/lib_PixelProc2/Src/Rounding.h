@@ -1,0 +1,31 @@
+#pragma once
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <type_traits>
+
+// From computed values to samples and table entries.
+
+// The nearest whole number, halves upwards: the nudge decides them and is too small for anything else.
+inline double RoundHalfUp(double value) { return std::nearbyint(value + 1.5e-8); }
+
+// The value kept within low to high. Not-a-number becomes `low`, so the result always fits what it is meant for.
+template <class T>
+constexpr T Limit(T value, T low, T high) {
+    return std::min(std::max(low, value), high);
+}
+
+// The entry, 0 to `last`, that lies nearest to the value.
+inline int NearestEntry(double value, int last) {
+    return static_cast<int>(Limit(RoundHalfUp(value), 0.0, static_cast<double>(last)));
+}
+
+// The value as a sample: whole numbers are cut off towards 0 and limited to what they hold.
+template <class Sample>
+Sample ToSample(double value) {
+    using Range = std::numeric_limits<Sample>;
+    if constexpr (std::is_integral_v<Sample>)
+        value = Limit(value, static_cast<double>(Range::lowest()), static_cast<double>(Range::max()));
+    return static_cast<Sample>(value);
+}
