@@ -133,7 +133,8 @@ struct Adjustments {
             std::memcpy(&triple, reinterpret_cast<const char*>(&capability) + row.steps, sizeof triple);
             const int32_t steps = triple.step.iDenominator;
             const auto value = Get<float>(number);
-            if (value && steps != 0) record.*row.field = {Whole(double{*value} * steps), steps};
+            // In floats, where 0.7 x 10 is 7.
+            if (value && steps != 0) record.*row.field = {Whole(*value * static_cast<float>(steps)), steps};
         } else {
             const auto value = Get<std::vector<int32_t>>(number);
             if (value && value->size() >= 2 && (*value)[1] != 0) record.*row.field = {(*value)[0], (*value)[1]};

@@ -14,8 +14,7 @@ enum E_BASE_SETTING {
 };
 
 // The adjustments of a develop: the defaults first, and on top of them what the base setting says. A value that the
-// file lacks leaves its field as it is. Older files count in the steps of the engine, which its capability record
-// tells.
+// file lacks leaves its field as it is. Older files count in the steps that the engine's capability record tells.
 void fillAdjustParamDefault(const ImageFileInfo& file, tagAdjustmentParameters& record);
 void fillAdjustParamFromExtHeader(const ImageFileInfo& file, const tagDllCapabilityData& capability,
                                   tagAdjustmentParameters& record);

@@ -22,6 +22,5 @@ uint16_t getColorSpaceFromTag(const ImageFileInfo& file);
 // The same as the engine knows it: 1 sRGB, 258 Adobe RGB; for anything else `otherwise`.
 uint32_t getColorSpacePhoto(const ImageFileInfo& file, uint32_t otherwise);
 
-// Whether the camera develops by this colour mode in black and white: 1, else 0; 65535 for a text that it does not
-// know.
+// Whether the camera develops by this colour mode in black and white: 1, else 0; 65535 for an unknown text.
 uint16_t ProcessModeOfColorMode(std::string_view colorMode);

@@ -46,8 +46,8 @@ std::string FocalLength(Ratio length) {
 }
 
 int Tenths(std::optional<float> value) {
-    const double tenths = value.value_or(0) * 10.0;
-    return std::isnan(tenths) ? 0 : static_cast<int>(std::clamp(tenths, -1e9, 1e9));
+    const float tenths = value.value_or(0) * 10;  // in floats, where 0.7 x 10 is 7
+    return std::isnan(tenths) ? 0 : static_cast<int>(std::clamp(tenths, -1e9f, 1e9f));
 }
 
 int TenthsOfRatio(const ImageFileInfo& file, uint32_t tag) {

@@ -7,10 +7,10 @@ struct ImageFileInfo;
 
 // What the develop dialog tells about a capture. Texts are empty and numbers 0 where the file says nothing.
 struct tCaptureInfo {
-    std::string dateTime;       // "2026:12:24 18:30:00"
-    float fNumber = 0;          //
-    std::string exposureTime;   // in seconds: "1/250", "0.5", "2"
-    std::string iso;            //
+    std::string dateTime;  // "2026:12:24 18:30:00"
+    float fNumber = 0;
+    std::string exposureTime;  // in seconds: "1/250", "0.5", "2"
+    std::string iso;
     uint16_t exposureMode = 0;  // codes as in CameraCodes.h
     std::string focalLength;    // in millimetres
     std::string focalLength35mm;

@@ -18,8 +18,7 @@ constexpr uint16_t WindowId = 1;
 constexpr uint32_t NextStrip = 8;  // engine mode
 constexpr uint32_t BitmapHeaderSize = ClassImageProcessingConst::BitmapHeaderSize;
 
-// The crop comes from the file: what lies outside of the picture is cut off, and without a rest the picture stays
-// whole.
+// The crop comes from the file: it is cut to the picture, and when nothing is left the picture stays whole.
 void ClipCrop(tagAdjustmentParameters& record, uint16_t width, uint16_t height) {
     record.usCropRight = std::min(record.usCropRight, width);
     record.usCropBottom = std::min(record.usCropBottom, height);

@@ -47,6 +47,7 @@ TEST(AdjustmentParameters, OlderFilesHoldFloats) {
     TaggedFile file(Older);
     file.Set(WhiteBalanceLabel, "Shade").Set(ColorModeLabel, "Vivid").Set(MakerNote + 0x59, "B&W");
     file.Set(OldSetting + 1, 0.35f).Set(OldSetting + 2, -0.35f).Set(OldSetting + 3, NAN).Set(OldSetting + 4, 1e30f);
+    file.Set(OldSetting + 5, 0.7f);
     file.Set(OldSetting + 7, 0.9f).Set(OldSetting + 9, 5.0f).Set(OldSetting + 0x1D, 2.0f).Set(OldSetting + 0x11, 1.0f);
     file.Set(OldSetting + 0x14, 1.0f).Set(OldSetting + 0x0C, 0.75f);
     // A defringe set: on, hue 18, amount 0.5, fuzziness 0.7.
@@ -62,6 +63,7 @@ TEST(AdjustmentParameters, OlderFilesHoldFloats) {
     EXPECT_TRUE(record.srColorContrast == (tagSRATIONAL{-3, 10}));
     EXPECT_TRUE(record.srColorShadow == (tagSRATIONAL{0, 10}));
     EXPECT_TRUE(record.srColorHighlight == (tagSRATIONAL{INT32_MAX, 10}));
+    EXPECT_TRUE(record.srColorSaturation == (tagSRATIONAL{7, 10}));
     EXPECT_TRUE(record.srChroma == (tagSRATIONAL{3, 4}));
     EXPECT_EQ(record.usColorAdjustR, 29491);
     EXPECT_EQ(record.usColorAdjustG, 32768);  // not in the file

@@ -53,7 +53,7 @@ TEST(CaptureInfo, TellsWhatTheFileKnows) {
 
 TEST(CaptureInfo, FillLightStartsWhereTheBaseSettingHasIt) {
     TaggedFile older(0x20003);
-    older.Set(ColorModeLabel, "Monochrome").Set(OldSetting + 0x23, 1.25f).Set(OldSetting + 0x0A, -0.77f);
+    older.Set(ColorModeLabel, "Monochrome").Set(OldSetting + 0x23, 1.25f).Set(OldSetting + 0x0A, -0.7f);
     EXPECT_EQ(getInitialFillLight(older, E_BASE_CAPTURE), 12);
     EXPECT_EQ(getInitialFillLight(older, E_BASE_SAVED), -7);
     older.Set(ColorModeLabel, "Standard");
