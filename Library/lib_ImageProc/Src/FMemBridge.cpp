@@ -4,10 +4,12 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <atomic>
 #include <cerrno>
 #include <filesystem>
 
 #include "Library/lib_ImageProc/Src/FIPMCommon.h"
+#include "Library/lib_PixelProc2/Src/DoThreadedPix.h"
 #include "Library/lib_Threading/Src/FHiResTimer.h"
 #include "Library/lib_Util/Src/FDebug.h"
 
@@ -63,9 +65,8 @@ bool FMemBridge::AccessObjectFromMemBridge(FUnicodeStr label, FICacheObject* tar
     CacheImageRecord* record = CacheImageRecord::Of(target);
     CacheImageRecord stored;
     uint32_t content = record->GetContentOffset();  // the objects before it keep their addresses
-    if (fread(&stored, sizeof(stored), 1, file.get()) != 1 || fseek(file.get(), content, SEEK_SET) != 0 ||
-        fread(static_cast<unsigned char*>(target->GetPtr()) + content, 1, size - content, file.get()) !=
-            size - content) {
+    if (!Read(file.get(), 0, &stored, sizeof(stored)) ||
+        !Read(file.get(), content, static_cast<unsigned char*>(target->GetPtr()) + content, size - content)) {
         FDebugPrintf("Unable to read create Buffer '%s' to MemBridge\n", entry->m_sName.c_str());
         return false;
     }
@@ -152,8 +153,7 @@ bool FMemBridge::AccessPixmapFromMemBridge(FUnicodeStr label, FPixmap* map) {
     if (!map || !entry || entry->m_pObject->GetSize() > map->GetBytes()) return false;
     File file = Open(*entry);
     if (!file) return false;
-    size_t size = entry->m_pObject->GetSize();
-    if (fread(map->GetBuffer(), 1, size, file.get()) == size) return true;
+    if (Read(file.get(), 0, map->GetBuffer(), entry->m_pObject->GetSize())) return true;
     FDebugPrintf("Unable to read create Buffer '%s' to MemBridge\n", entry->m_sName.c_str());
     return false;
 }
@@ -173,7 +173,7 @@ int FMemBridge::AccessPixmapOfObjectFromMemBridge(FUnicodeStr folder, FUnicodeSt
     File file(fopen((ToPath(folder) + ToPath(name)).c_str(), "rbe"));
     if (!file) return -3;
     uint64_t size = map->GetBytes();
-    return GetLength(file.get()) == size && fread(map->GetBuffer(), 1, size, file.get()) == size ? 1 : -4;
+    return GetLength(file.get()) == size && Read(file.get(), 0, map->GetBuffer(), size) ? 1 : -4;
 }
 
 int FMemBridge::SendPixmapOfObjectToMemBridge(FUnicodeStr folder, FUnicodeStr name, FICacheObject* object,
@@ -191,6 +191,21 @@ int FMemBridge::SendPixmapOfObjectToMemBridge(FUnicodeStr folder, FUnicodeStr na
 uint64_t FMemBridge::WriteAndClose(File file, void const* bytes, uint64_t size) {
     uint64_t written = fwrite(bytes, 1, size, file.get());
     return fclose(file.release()) == 0 ? written : 0;
+}
+
+bool FMemBridge::Read(FILE* file, uint64_t offset, void* to, uint64_t size) {
+    constexpr uint64_t kPiece = 1 << 20;
+    std::atomic<bool> whole = true;
+    auto read = [&](int first, int last) {
+        for (uint64_t piece = static_cast<uint64_t>(first); piece <= static_cast<uint64_t>(last); ++piece) {
+            uint64_t begin = piece * kPiece, length = std::min(kPiece, size - begin);
+            ssize_t got = pread(fileno(file), static_cast<unsigned char*>(to) + begin, length,
+                                static_cast<off_t>(offset + begin));
+            if (got != static_cast<ssize_t>(length)) whole = false;
+        }
+    };
+    ForRowBands(static_cast<uint32_t>((size + kPiece - 1) / kPiece), NumSysCores(), read);
+    return whole;
 }
 
 uint64_t FMemBridge::GetLength(FILE* file) {

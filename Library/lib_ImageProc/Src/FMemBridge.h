@@ -42,6 +42,8 @@ private:
     };
 
     static uint64_t WriteAndClose(File file, void const* bytes, uint64_t size);
+    // In pieces at once: most files still lie in the system's memory.
+    static bool Read(FILE* file, uint64_t offset, void* to, uint64_t size);
     static uint64_t GetLength(FILE* file);
 
     // All with the lock held.
