@@ -14,6 +14,7 @@ public:
     FTiledPixmapFlt32RGB(void* tileBuffer, int cols, int rows, unsigned int tilesAcross, unsigned int tilesDown,
                          unsigned int overlapX, unsigned int overlapY);
     virtual ~FTiledPixmapFlt32RGB() = default;
+    void SetTileBuffer(void* tileBuffer) { m_tileBuffer = static_cast<unsigned char*>(tileBuffer); }  // it has moved
 
     // Fill all tiles and their borders. The first takes either kind of map and throws FException for any other.
     void InitializeTilesFromPixMap(FPixmap* source);
