@@ -1,14 +1,18 @@
 #include "Library/lib_ImageProc/Src/FIPMCommon.h"
 
 #include <cmath>
+#include <cstring>
 #include <utility>
 
 #include "Library/lib_ImageProc/Src/FAsync.h"
+#include "Library/lib_PixelProc2/Src/FTiledPixmapFlt32RGB.h"
 #include "Library/lib_Util/Src/FDebug.h"
 
 namespace {
 
+constexpr char kUnit[] = "Library/lib_ImageProc/Src/FIPMCommon";
 constexpr uint32_t kImageTag = 0x434D4150;
+constexpr uint32_t kDualImageTag = 0x4455414C;
 
 unsigned char* Bytes(FICacheObject* object) { return static_cast<unsigned char*>(object->GetPtr()); }
 
@@ -19,18 +23,30 @@ uint64_t GetImageSize(FPixmap::Type type, uint32_t cols, uint32_t rows, uint32_t
     return CacheImageRecord::kPixelOffset + uint64_t{bytesPerLine} * rows;
 }
 
+template <class Address>
+Address* Shift(Address* address, uintptr_t distance) {
+    return reinterpret_cast<Address*>(reinterpret_cast<uintptr_t>(address) + distance);
+}
+
 void ImageMemoryMoved(FICacheObject* object) {
     CacheImageRecord* record = CacheImageRecord::Of(object);
     auto* header = reinterpret_cast<FPixmap*>(Bytes(object) + CacheImageRecord::kHeaderOffset);
+    uintptr_t distance = reinterpret_cast<uintptr_t>(header) - reinterpret_cast<uintptr_t>(record->m_pPixmap);
     record->m_pPixmap = header;
     MapFPixmapHeader(header, header->GetPixelType(), static_cast<uint32_t>(header->GetCols()),
                      static_cast<uint32_t>(header->GetRows()), static_cast<uint32_t>(header->GetBytesPerLine()),
-                     Bytes(object) + CacheImageRecord::kPixelOffset);
+                     Shift(header->GetBuffer(), distance));
+    if (!record->m_pTiles) return;
+    record->m_pTiles = Shift(record->m_pTiles, distance);
+    record->m_pTiles->SetTileBuffer(Bytes(object) + CacheImageRecord::kTilesOffset);
+    auto* view = record->m_pSignedView = Shift(record->m_pSignedView, distance);
+    *view = {Shift(view->GetBuffer(), distance), view->GetCols(), view->GetRows()};
 }
 
 void ImageDiscarded(FICacheObject* object) {
     CacheImageRecord* record = CacheImageRecord::Of(object);
     if (record->m_pMutex != &object->GetMutex()) return;  // the memory holds something else by now
+    delete std::exchange(record->m_pAsync, nullptr);
     if (FPixmap* lines = std::exchange(record->m_pLineBuffer, nullptr)) {
         delete[] static_cast<unsigned char*>(lines->GetBuffer());
         delete lines;
@@ -38,7 +54,8 @@ void ImageDiscarded(FICacheObject* object) {
 }
 
 // Only what is named here changes: the rest of the record is its users', and an image found again keeps it.
-void FormatImage(FICacheObject* object, FPixmap::Type type, uint32_t cols, uint32_t rows, uint32_t bytesPerLine) {
+CacheImageRecord* FormatImage(FICacheObject* object, FPixmap::Type type, uint32_t cols, uint32_t rows,
+                              uint32_t bytesPerLine, unsigned char* pixels) {
     CacheImageRecord* record = CacheImageRecord::Of(object);
     record->m_uiTag = kImageTag;
     record->m_rcValid = FRect();
@@ -51,10 +68,60 @@ void FormatImage(FICacheObject* object, FPixmap::Type type, uint32_t cols, uint3
     record->m_bValid = false;
     record->m_pMutex = &object->GetMutex();
     record->m_pPixmap = reinterpret_cast<FPixmap*>(Bytes(object) + CacheImageRecord::kHeaderOffset);
-    MapFPixmapHeader(record->m_pPixmap, type, cols, rows, bytesPerLine, Bytes(object) + CacheImageRecord::kPixelOffset);
+    MapFPixmapHeader(record->m_pPixmap, type, cols, rows, bytesPerLine, pixels);
     object->SetMemoryMovedHandler(ImageMemoryMoved);
     object->SetDiscardHandler(ImageDiscarded);
+    return record;
 }
+
+struct Tiling {
+    uint32_t across, down, overlapX, overlapY;
+};
+
+// A buffer for the tiles of a float picture. Two plain views share its end: the image and its signed 48-bit form.
+struct DualLayout {
+    uint32_t bytesPerLine;
+    uint64_t pixelOffset;  // from the start of the buffer, as the next one
+    uint64_t signedViewOffset;
+    uint64_t size;  // of the whole object
+};
+
+DualLayout GetDualLayout(FPixmap::Type type, uint32_t cols, uint32_t rows, Tiling const& tiling) {
+    F_ASSERT(kUnit, tiling.across > 0 && tiling.down > 0);
+    uint32_t headerSize, bytesPerLine, signedBytesPerLine;
+    GetFPixmapSizes(type, cols, rows, headerSize, bytesPerLine);
+    GetFPixmapSizes(FPixmap::SRGB48, cols, rows, headerSize, signedBytesPerLine);
+    uint64_t imageBytes = uint64_t{bytesPerLine} * rows, signedBytes = uint64_t{signedBytesPerLine} * rows;
+    uint64_t tileRows = rows / tiling.down + 2 * uint64_t{tiling.overlapY};
+    uint64_t tileCols = cols / tiling.across + 2 * uint64_t{tiling.overlapX};
+    uint64_t tileBytes = tileRows * tileCols * tiling.across * tiling.down * sizeof(FPixelClassFlt32RGB);
+    uint64_t spareBytes = std::max((2 * (imageBytes / tiling.across) + 7) & ~uint64_t{7}, uint64_t{0x3600000});
+    uint64_t bufferBytes = tileBytes + spareBytes;
+    F_ASSERT(kUnit, imageBytes <= bufferBytes && signedBytes <= bufferBytes);
+    return {bytesPerLine, bufferBytes - imageBytes, bufferBytes - signedBytes,
+            CacheImageRecord::kTilesOffset + bufferBytes};
+}
+
+FICacheObject* FormatDualImage(FICacheObject* object, DualLayout const& layout, FPixmap::Type type, uint32_t cols,
+                               uint32_t rows, Tiling const& tiling) {
+    if (!object) return nullptr;
+    memset(object->GetPtr(), 0, object->GetSize());
+    unsigned char* buffer = Bytes(object) + CacheImageRecord::kTilesOffset;
+    auto columns = static_cast<int>(cols), lines = static_cast<int>(rows);
+    CacheImageRecord* record = FormatImage(object, type, cols, rows, layout.bytesPerLine, buffer + layout.pixelOffset);
+    record->m_uiTag = kDualImageTag;
+    record->m_pTiles = new (Bytes(object) + CacheImageRecord::kPixelOffset)
+        FTiledPixmapFlt32RGB(buffer, columns, lines, tiling.across, tiling.down, tiling.overlapX, tiling.overlapY);
+    record->m_pSignedView = new (buffer - sizeof(FPixmap))
+        FPixmapTemplate<FPixelClass48SRGB>(buffer + layout.signedViewOffset, columns, lines);
+    record->m_ullSignedViewOffset = layout.signedViewOffset;
+    record->m_pAsync = new FAsync;
+    FDebugPrintf("Normal Pixmap offset into Tiled Pixmap buffer is %d\n", static_cast<int>(layout.pixelOffset));
+    FDebugPrintf("   Total cache object size is %d\n", static_cast<int>(layout.size));
+    return object;
+}
+static_assert(CacheImageRecord::kPixelOffset + sizeof(FTiledPixmapFlt32RGB) + sizeof(FPixmap) <=
+              CacheImageRecord::kTilesOffset);
 
 constexpr uint64_t GetTableSize(bool color, uint32_t entryBytes) {
     return sizeof(CacheLUTRecord) + uint64_t{65'536} * entryBytes * (color ? 3 : 1);
@@ -147,7 +214,7 @@ FICacheObject* FIPMCommon::GetCacheImage(FUnicodeStr& label, FPixmap::Type type,
     uint32_t bytesPerLine;
     uint64_t size = GetImageSize(type, cols, rows, bytesPerLine);
     FICacheObject* object = size > UINT32_MAX ? nullptr : cache->Alloc(label, static_cast<uint32_t>(size));
-    if (object) FormatImage(object, type, cols, rows, bytesPerLine);
+    if (object) FormatImage(object, type, cols, rows, bytesPerLine, Bytes(object) + CacheImageRecord::kPixelOffset);
     return object;
 }
 
@@ -163,8 +230,36 @@ FICacheObject* FIPMCommon::CreateCahceImageFromPtr(unsigned char* memory, uint32
     FICacheObject* object = FICache::Create()->AllocWithPtr(label, memory, static_cast<uint32_t>(size));
     object->SetFileLabel(fileLabel);
     object->AddRef();
-    FormatImage(object, type, cols, rows, bytesPerLine);
+    FormatImage(object, type, cols, rows, bytesPerLine, Bytes(object) + CacheImageRecord::kPixelOffset);
     return object;
+}
+
+FICacheObject* FIPMCommon::GetCacheDualImage(FUnicodeStr& label, FPixmap::Type type, uint32_t cols, uint32_t rows,
+                                             uint32_t tilesAcross, uint32_t tilesDown, uint32_t overlapX,
+                                             uint32_t overlapY) {
+    FICache* cache = FICache::Create();
+    if (FICacheObject* found = cache->Alloc(label, 0)) return found;
+    Tiling tiling = {tilesAcross, tilesDown, overlapX, overlapY};
+    DualLayout layout = GetDualLayout(type, cols, rows, tiling);
+    if (layout.size > UINT32_MAX) return nullptr;
+    return FormatDualImage(cache->Alloc(label, static_cast<uint32_t>(layout.size)), layout, type, cols, rows, tiling);
+}
+
+FICacheObject* FIPMCommon::GetCacheDualImageWithPtr(FUnicodeStr& label, FPixmap::Type type, unsigned char* memory,
+                                                    int blockSize, int* outSize, uint32_t cols, uint32_t rows,
+                                                    uint32_t tilesAcross, uint32_t tilesDown, uint32_t overlapX,
+                                                    uint32_t overlapY) {
+    if (!memory) return nullptr;
+    Tiling tiling = {tilesAcross, tilesDown, overlapX, overlapY};
+    DualLayout layout = GetDualLayout(type, cols, rows, tiling);
+    *outSize = 0;
+    if (blockSize < 0 || static_cast<uint64_t>(blockSize) < layout.size) {
+        FDebugPrintf("Insufficient memory block for GetCacheDualImageWithPtr()");
+        return nullptr;
+    }
+    *outSize = static_cast<int>(layout.size);
+    FICacheObject* object = FICache::Create()->AllocWithPtr(label, memory, static_cast<uint32_t>(layout.size));
+    return FormatDualImage(object, layout, type, cols, rows, tiling);
 }
 
 FICacheObject* FIPMCommon::GetCacheLUT(FUnicodeStr& label, bool color) {

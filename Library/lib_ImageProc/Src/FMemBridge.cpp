@@ -225,8 +225,9 @@ FMemBridge::Entry* FMemBridge::Find(FUnicodeStr const& label) {
 
 bool FMemBridge::Send(std::unique_ptr<FCacheObject> what, void const* bytes) {
     std::string name = "/LMR" + std::to_string(m_uiFiles++) + "_4K9.bin";
-    std::string path = (m_Folder.Make(GetLocation()) ? m_Folder.GetPath() : GetLocation()) + name;
-    File file(m_Folder.GetPath().empty() ? nullptr : fopen(path.c_str(), "wbxe"));
+    bool ready = m_Folder.Make(GetLocation());
+    std::string path = (ready ? m_Folder.GetPath() : GetLocation()) + name;
+    File file(ready ? fopen(path.c_str(), "wbxe") : nullptr);
     if (!file) {
         FDebugPrintf("Unable to open file '%s' to MemBridge\n", path.c_str());
         return false;

@@ -5,6 +5,9 @@
 #include <cstring>
 #include <vector>
 
+#include "Library/lib_ImageProc/Src/FAsync.h"
+#include "Library/lib_PixelProc2/Src/FTiledPixmapFlt32RGB.h"
+
 namespace {
 
 class CachedImages : public testing::Test {
@@ -80,6 +83,42 @@ TEST_F(CachedImages, ComeFromTheCacheByLabel) {
     EXPECT_EQ(handle->AddRef(), 2u);
     EXPECT_EQ(handle->RemoveRef(), 1u);
     EXPECT_EQ(handle->RemoveRef(), 0u);
+    FICache::Create()->RemoveAllWithLabel(m_usLabel);
+}
+
+TEST_F(CachedImages, CanHoldTilesWithPlainViewsAtTheirEnd) {
+    constexpr int kSize = 66'224'376, kRows = 1272 + 61'423'104;
+    std::vector<unsigned char> memory(kSize + 8);
+    int size = 1;
+    auto create = [&](unsigned char* block, int blockSize) {
+        return FIPMCommon::GetCacheDualImageWithPtr(m_usLabel, FPixmap::RGB48, block, blockSize, &size, 1000, 800, 1, 1,
+                                                    0, 0);
+    };
+    EXPECT_EQ(create(nullptr, kSize), nullptr);
+    EXPECT_EQ(size, 1);
+    EXPECT_EQ(create(memory.data(), kSize - 1), nullptr);
+    EXPECT_EQ(size, 0);
+    FICacheObject* image = create(memory.data(), kSize);
+    ASSERT_NE(image, nullptr);
+    EXPECT_EQ(size, kSize);
+    CacheImageRecord::Of(image)->m_pAsync->m_dProgress = 0.5;
+
+    memmove(memory.data() + 8, memory.data(), kSize);
+    image->MoveTo(memory.data() + 8);
+    CacheImageRecord* record = CacheImageRecord::Of(image);
+    EXPECT_EQ(static_cast<void*>(record->MapAs<FPixelClass48RGB>()->GetBuffer()), memory.data() + 8 + kRows);
+    EXPECT_EQ(static_cast<void*>(record->m_pSignedView->GetBuffer()), memory.data() + 8 + kRows);
+    EXPECT_EQ(record->m_pSignedView->GetPixelType(), FPixmap::SRGB48);
+    record->m_pSignedView->PixelAt(0, 0)->SetR(7);
+    record->m_pTiles->InitializeFromPixMap(record->m_pSignedView);
+    float first;
+    memcpy(&first, memory.data() + 8 + 1272, sizeof(first));
+    EXPECT_EQ(first, 7);
+
+    FICacheObject* found = FIPMCommon::GetCacheDualImage(m_usLabel, FPixmap::RGB48, 1000, 800, 1, 1, 0, 0);
+    ASSERT_NE(found, nullptr);
+    EXPECT_EQ(found->GetSize(), static_cast<uint32_t>(kSize));
+    EXPECT_EQ(FIPMCommon::GetCacheDualImage(m_usLabel, FPixmap::Mono8, 1, 1, 1, 1, 0, 0), found);
     FICache::Create()->RemoveAllWithLabel(m_usLabel);
 }
 
