@@ -1,6 +1,8 @@
 #pragma once
 
 #include <mutex>
+#include <utility>
+#include <vector>
 
 #include "Library/lib_ImageProc/Src/FICache.h"
 
@@ -50,6 +52,10 @@ public:
         if (m_pMemoryMoved) m_pMemoryMoved(this);
     }
     FMutex& GetMutex() override { return m_Mutex; }
+    void Keep(std::shared_ptr<void> item) override {
+        std::lock_guard hold(m_Lock);
+        m_aKept.push_back(std::move(item));
+    }
 
 private:
     friend class FCache;
@@ -72,4 +78,5 @@ private:
     Handler m_pDiscard = nullptr;
     Handler m_pMemoryMoved = nullptr;
     FMutex m_Mutex;
+    std::vector<std::shared_ptr<void>> m_aKept;
 };

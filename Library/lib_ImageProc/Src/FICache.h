@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 
 #include "Library/lib_ImageProc/Src/FPixmap.h"
 #include "Library/lib_Strings/Src/FUnicodeStr.h"
@@ -27,7 +28,8 @@ public:
     virtual void SetMemoryMovedHandler(Handler handler) = 0;  // called after its memory has moved
     // The object's memory has been moved to `memory`: runs the memory-moved handler. Caller memory only.
     virtual void MoveTo(void* memory) = 0;
-    virtual FMutex& GetMutex() = 0;  // whoever writes the object's content holds it
+    virtual FMutex& GetMutex() = 0;                     // whoever writes the object's content holds it
+    virtual void Keep(std::shared_ptr<void> item) = 0;  // something that ends with the object
 };
 
 // The one image cache of an engine library: labelled, reference-counted memory, and a folder of spill files (the

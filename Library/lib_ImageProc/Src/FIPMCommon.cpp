@@ -2,7 +2,7 @@
 
 #include <cmath>
 #include <cstring>
-#include <utility>
+#include <vector>
 
 #include "Library/lib_ImageProc/Src/FAsync.h"
 #include "Library/lib_PixelProc2/Src/FTiledPixmapFlt32RGB.h"
@@ -43,16 +43,6 @@ void ImageMemoryMoved(FICacheObject* object) {
     *view = {Shift(view->GetBuffer(), distance), view->GetCols(), view->GetRows()};
 }
 
-void ImageDiscarded(FICacheObject* object) {
-    CacheImageRecord* record = CacheImageRecord::Of(object);
-    if (record->m_pMutex != &object->GetMutex()) return;  // the memory holds something else by now
-    delete std::exchange(record->m_pAsync, nullptr);
-    if (FPixmap* lines = std::exchange(record->m_pLineBuffer, nullptr)) {
-        delete[] static_cast<unsigned char*>(lines->GetBuffer());
-        delete lines;
-    }
-}
-
 // Only what is named here changes: the rest of the record is its users', and an image found again keeps it.
 CacheImageRecord* FormatImage(FICacheObject* object, FPixmap::Type type, uint32_t cols, uint32_t rows,
                               uint32_t bytesPerLine, unsigned char* pixels) {
@@ -70,7 +60,6 @@ CacheImageRecord* FormatImage(FICacheObject* object, FPixmap::Type type, uint32_
     record->m_pPixmap = reinterpret_cast<FPixmap*>(Bytes(object) + CacheImageRecord::kHeaderOffset);
     MapFPixmapHeader(record->m_pPixmap, type, cols, rows, bytesPerLine, pixels);
     object->SetMemoryMovedHandler(ImageMemoryMoved);
-    object->SetDiscardHandler(ImageDiscarded);
     return record;
 }
 
@@ -116,6 +105,7 @@ FICacheObject* FormatDualImage(FICacheObject* object, DualLayout const& layout, 
         FPixmapTemplate<FPixelClass48SRGB>(buffer + layout.signedViewOffset, columns, lines);
     record->m_ullSignedViewOffset = layout.signedViewOffset;
     record->m_pAsync = new FAsync;
+    object->Keep(std::shared_ptr<FAsync>(record->m_pAsync));
     FDebugPrintf("Normal Pixmap offset into Tiled Pixmap buffer is %d\n", static_cast<int>(layout.pixelOffset));
     FDebugPrintf("   Total cache object size is %d\n", static_cast<int>(layout.size));
     return object;
@@ -232,6 +222,18 @@ FICacheObject* FIPMCommon::CreateCahceImageFromPtr(unsigned char* memory, uint32
     object->AddRef();
     FormatImage(object, type, cols, rows, bytesPerLine, Bytes(object) + CacheImageRecord::kPixelOffset);
     return object;
+}
+
+void FIPMCommon::AddLineBuffer(FICacheObject* image, int rows) {
+    struct LineBuffer {
+        LineBuffer(int cols, int count) : pixels(static_cast<size_t>(cols) * count), map(pixels.data(), cols, count) {}
+        std::vector<FPixelClass48RGB> pixels;
+        FPixmapTemplate<FPixelClass48RGB> map;
+    };
+    CacheImageRecord* record = CacheImageRecord::Of(image);
+    std::shared_ptr<LineBuffer> lines(new LineBuffer(record->m_pPixmap->GetCols(), rows));
+    record->m_pLineBuffer = &lines->map;
+    image->Keep(lines);
 }
 
 FICacheObject* FIPMCommon::GetCacheDualImage(FUnicodeStr& label, FPixmap::Type type, uint32_t cols, uint32_t rows,

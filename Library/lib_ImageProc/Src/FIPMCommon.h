@@ -14,7 +14,8 @@ class FAsync;
 class FTiledPixmapFlt32RGB;
 
 // How an intermediate image lies in memory: this record, the header of its pixel map, its rows. A spill file holds the
-// same bytes; the pointers in it mean nothing and are put right after reading.
+// same bytes; the pointers in it mean nothing and are put right after reading. What they point to belongs to the cache
+// object: its memory may be lent to something else before it ends.
 struct CacheImageRecord {
     uint32_t m_uiTag;
     FRect m_rcValid;
@@ -24,14 +25,14 @@ struct CacheImageRecord {
     FPixmap* m_pPixmap;                                 // the header below
     FPixmapTemplate<FPixelClass48SRGB>* m_pSignedView;  // dual images only, as the next member
     uint64_t m_ullSignedViewOffset;
-    FPixmap* m_pLineBuffer;          // owned, with its pixels (an array of bytes); null until a stage attaches one
-    FTiledPixmapFlt32RGB* m_pTiles;  // dual images only
+    FPixmapTemplate<FPixelClass48RGB>* m_pLineBuffer;  // null until a stage asks for one with AddLineBuffer
+    FTiledPixmapFlt32RGB* m_pTiles;                    // dual images only
     uint64_t m_ullPad192;
-    FAsync* m_pAsync;  // owned; dual images only
+    FAsync* m_pAsync;  // dual images only
     bool m_bValid;     // the image is finished for the parameters that its label names
     uint8_t m_aucPad209[7];
     FPixelProc2::AutoAdjustParams m_AutoAdjust;
-    FMutex* m_pMutex;  // the cache object's; whoever writes the image holds it
+    FMutex* m_pMutex;  // whoever writes the image holds it
     uint8_t m_aucBase[40];
     FColorFloat m_cfGrayBalanceGains;  // in effect in the pixels
     double m_dSharpness;
@@ -72,7 +73,7 @@ struct CacheLUTRecord {
     bool m_bColor;  // three channels
     bool m_bValid;
     uint8_t m_aucPad10[6];
-    FMutex* m_pMutex;  // the cache object's
+    FMutex* m_pMutex;
     uint8_t m_aucPad24[40];
 
     static CacheLUTRecord* Of(FICacheObject* object) { return static_cast<CacheLUTRecord*>(object->GetPtr()); }
@@ -113,6 +114,8 @@ public:
     static FICacheObject* CreateCahceImageFromPtr(unsigned char* memory, uint32_t blockSize, FUnicodeStr label,
                                                   FUnicodeStr fileLabel, FPixmap::Type type, uint32_t cols,
                                                   uint32_t rows);
+    // Gives the image a few rows of its width beside its own.
+    static void AddLineBuffer(FICacheObject* image, int rows);
     // A float RGB image in tiles, with plain views of the same pixels.
     static FICacheObject* GetCacheDualImage(FUnicodeStr& label, FPixmap::Type type, uint32_t cols, uint32_t rows,
                                             uint32_t tilesAcross, uint32_t tilesDown, uint32_t overlapX,

@@ -57,17 +57,13 @@ TEST_F(CachedImages, FollowTheirMemory) {
     EXPECT_EQ(record->m_pMutex, mutex);
 }
 
-TEST_F(CachedImages, FreeTheirLineBufferUnlessTheirMemoryIsReused) {
-    for (bool reused : {false, true}) {
-        FICacheObject* image = Create(2000, FPixmap::Mono16, 10, 10);
-        auto* lines = new FPixmapTemplate<FPixelClass48RGB>(new unsigned char[300], 10, 5);
-        CacheImageRecord::Of(image)->m_pLineBuffer = lines;
-        if (reused) memset(m_Memory.data(), 0xA5, m_Memory.size());
-        FICache::Create()->FreeCallerMemoryObject(image);  // the address sanitizer sees what goes wrong
-        if (!reused) continue;
-        delete[] reinterpret_cast<unsigned char*>(lines->GetBuffer());
-        delete lines;
-    }
+TEST_F(CachedImages, EndWithoutTheirMemory) {
+    FICacheObject* image = Create(2000, FPixmap::Mono16, 10, 10);
+    FIPMCommon::AddLineBuffer(image, 5);
+    auto* lines = CacheImageRecord::Of(image)->m_pLineBuffer;
+    EXPECT_EQ(lines->GetRows(), 5);
+    lines->PixelAt(9, 4)->SetB(1);
+    m_Memory = {};  // the address sanitizer sees what goes wrong
 }
 
 TEST_F(CachedImages, ComeFromTheCacheByLabel) {

@@ -57,11 +57,9 @@ TEST_F(MemBridge, BringsAnImageBackWithoutItsOldAddresses) {
     record->m_bValid = true;
     record->m_dSharpness = 3.5;
     record->m_adCarried[14] = 7;
-    FPixmapTemplate<FPixelClass48RGB> lines(nullptr, 1, 1);
-    record->m_pLineBuffer = &lines;
+    FIPMCommon::AddLineBuffer(image, 5);
     record->MapAs<FPixelClass16Mono>()->PixelAt(9, 9)->Set(1234);
     m_Cache.SendObjectToMemBridge(image, nullptr);
-    record->m_pLineBuffer = nullptr;
 
     FICacheObject* target = Image();
     EXPECT_TRUE(m_Cache.ExistsInMemBridge("image"));
