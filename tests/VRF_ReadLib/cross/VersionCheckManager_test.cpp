@@ -52,11 +52,11 @@ TEST(VersionCheckManager, LoadsEnginesByNameAndSharesThem) {
     const TempFolder folder;
     const ScriptedEngine second(folder.Path("Sensor/b.dylib")), first(folder.Path("Sensor/a.dylib"));
     std::filesystem::create_directories(folder.Path("Sensor/c.dylib"));
-    std::ofstream(folder.Path("Sensor/d.txt"));
+    std::ofstream(folder.Path("Sensor/d.txt")) << "no library";
     first->capability.ullProcessVersion = second->capability.ullProcessVersion = Pellion;
     const std::string temporary = folder.Path("made/with/parents");
     std::filesystem::create_directories(temporary + "/of another process");
-    std::ofstream(temporary + "/left behind");
+    std::ofstream(temporary + "/left behind") << "a picture";
 
     int status, sharedStatus;
     {
