@@ -56,6 +56,7 @@ CacheImageRecord* FormatImage(FICacheObject* object, FPixmap::Type type, uint32_
     record->m_pTiles = nullptr;
     record->m_pAsync = nullptr;
     record->m_bValid = false;
+    memset(record->m_aucBase, 0, sizeof(record->m_aucBase));
     record->m_pMutex = &object->GetMutex();
     record->m_pPixmap = reinterpret_cast<FPixmap*>(Bytes(object) + CacheImageRecord::kHeaderOffset);
     MapFPixmapHeader(record->m_pPixmap, type, cols, rows, bytesPerLine, pixels);

@@ -110,7 +110,7 @@ public:
     };
 
     static FICacheObject* GetCacheImage(FUnicodeStr& label, FPixmap::Type type, uint32_t cols, uint32_t rows);
-    // Lays the image over memory of the caller; its pixels keep what was there.
+    // Lays the image over memory of the caller, aligned to 8 bytes; its pixels keep what was there.
     static FICacheObject* CreateCahceImageFromPtr(unsigned char* memory, uint32_t blockSize, FUnicodeStr label,
                                                   FUnicodeStr fileLabel, FPixmap::Type type, uint32_t cols,
                                                   uint32_t rows);

@@ -41,6 +41,7 @@ TEST_F(CachedImages, AreLaidOverCallerMemory) {
     EXPECT_EQ(map->GetRows(), 10);
     EXPECT_TRUE(record->m_pMutex->Lock(0));
     record->m_pMutex->Unlock();
+    EXPECT_EQ(m_Memory[1064], 0);
     // Pixels and carried values of an earlier request stay.
     for (size_t at : {28, 151, 216, 1055, 1104, 1151, 1184, 13'183}) EXPECT_EQ(m_Memory[at], 0xA5) << at;
 }
