@@ -15,6 +15,9 @@ inline Float4 LoadFloat4(uint16_t const* p) { return _mm_cvtepi32_ps(_mm_cvtepu1
 inline Float4 LoadFloat4(int16_t const* p) { return _mm_cvtepi32_ps(_mm_cvtepi16_epi32(_mm_loadu_si64(p))); }
 inline Float4 LoadFloat4(uint8_t const* p) { return _mm_cvtepi32_ps(_mm_cvtepu8_epi32(_mm_loadu_si32(p))); }
 
+inline Double4 LoadDouble4(double const* p) { return _mm256_loadu_pd(p); }
+inline void StoreDouble4(double* p, Double4 v) { _mm256_storeu_pd(p, v); }
+
 inline Double4 ToDouble4(Float4 v) { return Double4{v[0], v[1], v[2], v[3]}; }
 inline Double4 ToDouble4(Double4 v) { return v; }
 inline Int4 ToInt4(Double4 v) { return __builtin_convertvector(v, Int4); }  // cut off towards 0

@@ -1,0 +1,272 @@
+#include "Library/lib_PixelProc2/Src/ResizeImage.h"
+
+#include <algorithm>
+#include <cmath>
+#include <type_traits>
+#include <utility>
+#include <vector>
+
+#include "Library/lib_PixelProc2/Src/DoThreadedPix.h"
+#include "Library/lib_PixelProc2/Src/Lanes.h"
+#include "Library/lib_PixelProc2/Src/Rounding.h"
+#include "Library/lib_Util/Src/FDebug.h"
+
+namespace {
+
+constexpr char kFile[] = "Library/lib_PixelProc2/Src/ResizeImage";
+
+// How one direction is resampled.
+struct Axis {
+    int source, output;
+    float scale;     // output length by source length
+    bool antiAlias;  // only where it reduces
+    int taps;        // source pixels for one output pixel
+
+    Axis(int sourceLength, int outputLength, bool wantsAntiAlias, unsigned int width)
+        : source(sourceLength),
+          output(outputLength),
+          scale(static_cast<float>(outputLength) / static_cast<float>(sourceLength)),
+          antiAlias(wantsAntiAlias && scale < 1),
+          taps(static_cast<int>(antiAlias ? static_cast<float>(width) / scale : static_cast<float>(width)) + 2) {}
+    // Bytes of the tables for so many output pixels, in whole words so that the next table is aligned too.
+    uint64_t WeightBytes(int count) const { return 4 * static_cast<uint64_t>(taps) * static_cast<uint64_t>(count); }
+    uint64_t IndexBytes(int count) const { return (WeightBytes(count) / 2 + 3) / 4 * 4; }
+};
+
+float GetKernelVal(float x, RESIZE_METHODS method, bool antiAlias, float scale) {
+    if (antiAlias) return GetKernelVal(x * scale, method, false, 1) * scale;
+    float a = std::abs(x);
+    switch (method) {
+        case RESIZE_LINEAR:
+            return 1 - std::min(a, 1.0f);
+        case RESIZE_CUBIC:
+            if (a <= 1) return (1.5f * a - 2.5f) * a * a + 1;
+            return a <= 2 ? ((-0.5f * a + 2.5f) * a - 4) * a + 2 : 0;
+        case RESIZE_GAUSSIAN:
+            return a < 2 ? std::exp(x * x / -0.605f) : 0;
+    }
+    return 0;
+}
+
+// The taps of a run of output pixels, in ascending order; each pixel's weights add up to 1. Those of weight 0 stand
+// last and repeat the index before them.
+struct Table {
+    float* pWeights = nullptr;
+    uint16_t* pIndices = nullptr;
+    ptrdiff_t taps = 0;
+    int used = 0;  // the most that one pixel needs
+
+    float* Weights(int i) const { return pWeights + i * taps; }
+    uint16_t* Indices(int i) const { return pIndices + i * taps; }
+};
+
+void ComputeResampleWeights(Axis const& axis, RESIZE_METHODS method, int firstOutput, int count, Table& table) {
+    if (!table.pWeights && !table.pIndices) AssertError(kFile, __LINE__, "pWeights||pIndices", 0, 0);
+    if (!table.pWeights || !table.pIndices) return;
+    table.taps = axis.taps;
+    for (int i = 0; i < count; ++i) {
+        float* weights = table.Weights(i);
+        uint16_t* indices = table.Indices(i);
+        double centre = (firstOutput + i + 0.5) * axis.source / axis.output - 0.5;
+        int first = static_cast<int>(std::floor(centre)) - (axis.taps - 2) / 2;
+        float sum = 0;
+        int used = 0;
+        for (int pixel = first; pixel < first + axis.taps; ++pixel) {
+            float weight = GetKernelVal(static_cast<float>(centre - pixel), method, axis.antiAlias, axis.scale);
+            if (weight == 0) continue;
+            sum += weight;
+            weights[used] = weight;
+            indices[used++] = static_cast<uint16_t>(std::clamp(pixel, 0, axis.source - 1));
+        }
+        for (int tap = 0; tap < used; ++tap) weights[tap] /= sum;
+        std::fill(weights + used, weights + axis.taps, 0.0f);
+        std::fill(indices + used, indices + axis.taps, used > 0 ? indices[used - 1] : uint16_t{0});
+        table.used = std::max(table.used, used);
+    }
+}
+
+// Adds up `count` samples of each source row by the weights of the rows. Products of 16-bit colour are single
+// precision, all others double.
+template <class Product, class Sample>
+void SumRows(std::vector<Sample const*> const& rows, float const* weights, int first, int count, double* sums) {
+    int x = 0;
+    for (; x + 16 <= count; x += 16) {
+        Double4 a{}, b{}, c{}, d{};
+        for (size_t row = 0; row < rows.size(); ++row) {
+            Sample const* from = rows[row] + first + x;
+            auto weight = static_cast<Product>(weights[row]);
+            auto product = [&](int i) {
+                if constexpr (std::is_same_v<Product, float>)
+                    return ToDouble4(LoadFloat4(from + i) * weight);
+                else
+                    return ToDouble4(LoadFloat4(from + i)) * weight;
+            };
+            a += product(0), b += product(4), c += product(8), d += product(12);
+        }
+        StoreDouble4(sums + x, a), StoreDouble4(sums + x + 4, b);
+        StoreDouble4(sums + x + 8, c), StoreDouble4(sums + x + 12, d);
+    }
+    for (; x < count; ++x) {
+        sums[x] = 0;
+        for (size_t row = 0; row < rows.size(); ++row)
+            sums[x] += static_cast<Product>(rows[row][first + x]) * static_cast<Product>(weights[row]);
+    }
+}
+
+// Adds up the pixels of a row for the output columns `first` to `end`. A colour pixel takes three of four lanes; the
+// fourth reads and writes one number beyond it, which belongs to the next pixel or to nobody. `kTaps` is the number of
+// taps where it is known beforehand, else 0.
+template <int kChannels, int kTaps>
+void SumColumns(double const* from, Table const& table, int first, int end, double* to) {
+    int const taps = kTaps ? kTaps : table.used;
+    for (int x = first; x < end; ++x, to += kChannels) {
+        float const* weights = table.Weights(x);
+        uint16_t const* indices = table.Indices(x);
+        if constexpr (kChannels == 1) {
+            double sum = 0;
+            for (int i = 0; i < taps; ++i) sum += from[indices[i]] * static_cast<double>(weights[i]);
+            *to = sum;
+        } else {
+            Double4 sum{};
+            for (int i = 0; i < taps; ++i)
+                sum += LoadDouble4(from + kChannels * indices[i]) * static_cast<double>(weights[i]);
+            StoreDouble4(to, sum);
+        }
+    }
+}
+
+// The limits of computed samples, and what is added before whole numbers are cut off.
+struct Range {
+    double low, high, add;
+};
+
+template <class Target>
+void Convert(double const* values, int count, Range range, typename Target::Sample* to) {
+    using Sample = typename Target::Sample;
+    for (int i = 0; i < count; ++i)
+        if constexpr (std::is_same_v<Target, FPixelClassFlt32Mono>)
+            to[i] = static_cast<Sample>(values[i]);
+        else
+            to[i] = static_cast<Sample>(Limit(values[i], range.low, range.high) + range.add);
+}
+
+uint32_t CountThreads() {
+    uint32_t cores = NumSysCores(), threads = std::min(cores, 6u);
+    if (cores > 8) FDebugPrintf("Current system has %d cores but we will only use %d.\n", cores, threads);
+    return threads;
+}
+
+// Writes `rows` rows of the output, from `firstRow` on, to the target's first rows.
+template <class Target, class Source>
+void Resize(FSize const& output, int firstRow, int rows, FPixmapTemplate<Target> const& target,
+            FPixmapTemplate<Source> const& source, bool antiAlias, RESIZE_METHODS method, unsigned int taps,
+            void* scratch, uint64_t scratchSize, Range const& range) {
+    using Sample = typename Source::Sample;
+    constexpr int kChannels = sizeof(Source) / sizeof(Sample);
+    using Product = std::conditional_t<std::is_integral_v<Sample> && kChannels == 3, float, double>;
+    int const cols = output.GetCols();
+    if (rows <= 0 || cols <= 0 || source.GetCols() <= 0 || source.GetRows() <= 0) return;
+    Axis const down(source.GetRows(), output.GetRows(), antiAlias, taps);
+    Axis const across(source.GetCols(), cols, antiAlias, taps);
+
+    auto next = static_cast<unsigned char*>(scratch);
+    auto carve = [&](uint64_t bytes) -> void* {
+        uint64_t skip = -reinterpret_cast<uintptr_t>(next) % sizeof(float);
+        if (skip + bytes >= scratchSize) return nullptr;
+        scratchSize -= skip + bytes;
+        return std::exchange(next, next + skip + bytes) + skip;
+    };
+    Table rowTable, colTable;
+    auto pRowWeights = rowTable.pWeights = static_cast<float*>(carve(down.WeightBytes(rows)));
+    auto pRowIndices = rowTable.pIndices = static_cast<uint16_t*>(carve(down.IndexBytes(rows)));
+    ComputeResampleWeights(down, method, firstRow, rows, rowTable);
+    F_ASSERT(kFile, pRowWeights != NULL);
+    F_ASSERT(kFile, pRowIndices != NULL);
+    auto pColWeights = colTable.pWeights = static_cast<float*>(carve(across.WeightBytes(cols)));
+    auto pColIndices = colTable.pIndices = static_cast<uint16_t*>(carve(across.IndexBytes(cols)));
+    ComputeResampleWeights(across, method, 0, cols, colTable);
+    F_ASSERT(kFile, pColWeights != NULL);
+    F_ASSERT(kFile, pColIndices != NULL);
+
+    auto sumColumns = colTable.used == 2   ? SumColumns<kChannels, 2>
+                      : colTable.used == 4 ? SumColumns<kChannels, 4>
+                                           : SumColumns<kChannels, 0>;
+    ForRowBands(static_cast<uint32_t>(rows), CountThreads(), [&](int first, int last) {
+        constexpr int kPiece = 128;  // output columns at a time, so that their sums stay in the cache
+        std::vector<double> sums(static_cast<size_t>(source.GetCols() * kChannels + 1));
+        std::vector<double> results(kPiece * kChannels + 1);
+        std::vector<Sample const*> taken;
+        for (int y = first; y <= last; ++y) {
+            float const* weights = rowTable.Weights(y);
+            taken.clear();
+            for (int i = 0; i < rowTable.used && weights[i] != 0; ++i)
+                taken.push_back(reinterpret_cast<Sample const*>(source.GetRowPtr(rowTable.Indices(y)[i])));
+            for (int x = 0; x < cols; x += kPiece) {
+                int end = std::min(x + kPiece, cols);
+                int from = colTable.Indices(x)[0] * kChannels;
+                int to = (colTable.Indices(end - 1)[across.taps - 1] + 1) * kChannels;
+                SumRows<Product>(taken, weights, from, to - from, &sums[static_cast<size_t>(from)]);
+                sumColumns(sums.data(), colTable, x, end, results.data());
+                Convert<Target>(results.data(), (end - x) * kChannels, range,
+                                reinterpret_cast<typename Target::Sample*>(target.PixelAt(x, y)));
+            }
+        }
+    });
+}
+
+template <class Target, class Source>
+constexpr Range RangeOfWhole() {
+    if (std::is_same_v<Target, FPixelClass8Mono>) return {0, 255, 1e-4};  // weights may add up to a little below 1
+    if (std::is_same_v<Source, FPixelClassFlt32RGB>) return {0, 32767, 0};
+    if (std::is_same_v<Target, FPixelClass48RGB>) return {0, 32767, 0.5};
+    if (std::is_same_v<Target, FPixelClass16Mono>) return {0, 65535, 0.5};
+    return {-32768, 32767, 0.5};
+}
+
+}  // namespace
+
+uint64_t GetResizeScratchSize(FSize source, FSize output, bool antiAlias, unsigned int taps) {
+    if (source.GetCols() <= 0 || source.GetRows() <= 0) return 0;
+    Axis down(source.GetRows(), output.GetRows(), antiAlias, taps);
+    Axis across(source.GetCols(), output.GetCols(), antiAlias, taps);
+    return down.WeightBytes(output.GetRows()) + down.IndexBytes(output.GetRows()) +
+           across.WeightBytes(output.GetCols()) + across.IndexBytes(output.GetCols()) + sizeof(float);
+}
+
+template <class Target, class Source>
+void ResizeImage(FPixmapTemplate<Target>* target, FPixmapTemplate<Source> const* source, bool antiAlias,
+                 RESIZE_METHODS method, unsigned int taps, void* scratch, uint64_t scratchSize) {
+    Resize(FSize(target->GetCols(), target->GetRows()), 0, target->GetRows(), *target, *source, antiAlias, method, taps,
+           scratch, scratchSize, RangeOfWhole<Target, Source>());
+}
+
+template <class Pixel>
+void ResizeImage(unsigned int outputCols, unsigned int outputRows, unsigned int firstRow, unsigned int lastRow,
+                 FPixmapTemplate<Pixel>* target, FPixmapTemplate<Pixel> const* source, bool antiAlias,
+                 RESIZE_METHODS method, unsigned int taps, void* scratch, uint64_t scratchSize) {
+    constexpr bool kSigned = std::is_signed_v<typename Pixel::Sample>;
+    Resize(FSize(static_cast<int>(outputCols), static_cast<int>(outputRows)), static_cast<int>(firstRow),
+           static_cast<int>(lastRow) - static_cast<int>(firstRow) + 1, *target, *source, antiAlias, method, taps,
+           scratch, scratchSize, kSigned ? Range{-32768, 32767, 0.5} : Range{0, 65535, 0.5});
+}
+
+#define WHOLE(Target, Source)                                                                                 \
+    template void ResizeImage(FPixmapTemplate<Target>*, FPixmapTemplate<Source> const*, bool, RESIZE_METHODS, \
+                              unsigned, void*, uint64_t)
+WHOLE(FPixelClass48SRGB, FPixelClass48SRGB);
+WHOLE(FPixelClass48RGB, FPixelClass48RGB);
+WHOLE(FPixelClassFlt32Mono, FPixelClassFlt32Mono);
+WHOLE(FPixelClass8Mono, FPixelClass8Mono);
+WHOLE(FPixelClassFlt32Mono, FPixelClass16SMono);
+WHOLE(FPixelClass48SRGB, FPixelClassFlt32RGB);
+WHOLE(FPixelClass48RGB, FPixelClassFlt32RGB);
+WHOLE(FPixelClassFlt32RGB, FPixelClassFlt32RGB);
+WHOLE(FPixelClass16SMono, FPixelClass16SMono);
+WHOLE(FPixelClass16Mono, FPixelClass16Mono);
+#define ROWS(Pixel)                                                                            \
+    template void ResizeImage(unsigned, unsigned, unsigned, unsigned, FPixmapTemplate<Pixel>*, \
+                              FPixmapTemplate<Pixel> const*, bool, RESIZE_METHODS, unsigned, void*, uint64_t)
+ROWS(FPixelClass48SRGB);
+ROWS(FPixelClass48RGB);
+ROWS(FPixelClass16SMono);
+ROWS(FPixelClass16Mono);
