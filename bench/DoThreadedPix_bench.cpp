@@ -31,7 +31,8 @@ void OneThread(benchmark::State& state) {
     }
 }
 
-// Empty bands show the cost of a call; the others what is left of it beside work of 30 us, 300 us and 3 ms a band.
+// Empty bands show the cost of a call that follows another one; the others what is left of it beside work of 30 us,
+// 300 us and 3 ms a band.
 BENCHMARK(Pool)->Arg(0)->Arg(100)->Arg(1000)->Arg(10000)->UseRealTime();
 BENCHMARK(ThreadsOfTheirOwn)->Arg(0)->Arg(100)->Arg(1000)->Arg(10000)->UseRealTime();
 BENCHMARK(OneThread)->Arg(0)->Arg(100)->Arg(1000)->Arg(10000)->UseRealTime();

@@ -1,10 +1,12 @@
 #include "Library/lib_PixelProc2/Src/DoThreadedPix.h"
 
+#include <immintrin.h>
 #include <sched.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <atomic>
+#include <chrono>
 #include <condition_variable>
 #include <exception>
 #include <mutex>
@@ -19,7 +21,7 @@ struct Call {
     std::atomic<size_t> taken = 0;
     std::atomic<bool> failed = false;
     std::exception_ptr error;
-    unsigned int helpers = 0;  // guarded by the lock of the workers
+    std::atomic<unsigned int> helpers = 0;  // changed under the lock of the workers
     std::condition_variable helpersGone;
 
     void RunBands() {
@@ -33,6 +35,21 @@ struct Call {
     }
 };
 
+// Waking a thread takes about this long, and fan-outs come in quick succession: so whoever waits looks around for a
+// while before it sleeps.
+constexpr std::chrono::microseconds kPatience(50);
+
+template <class Condition>
+bool ComesTrueSoon(Condition const& condition) {
+    if (condition()) return true;
+    auto end = std::chrono::steady_clock::now() + kPatience;
+    do {
+        _mm_pause();
+        if (condition()) return true;
+    } while (std::chrono::steady_clock::now() < end);
+    return false;
+}
+
 // The threads behind all fan-outs. A caller works on its own bands and waits only for those that a worker has begun, so
 // it gets on without any worker, and band functions can fan out themselves.
 class PixWorkers {
@@ -41,21 +58,26 @@ public:
 
     void Run(Call& call) {
         {
-            std::lock_guard lock(m_Lock);
+            auto lock = Lock();
             if (m_Threads.empty()) Start();
             m_Calls.push_back(&call);
+            m_uiOpenCalls++;
         }
         m_Wake.notify_all();
         call.RunBands();
-        std::unique_lock lock(m_Lock);
-        std::erase(m_Calls, &call);
+        {
+            auto lock = Lock();
+            Close(call);
+        }
+        ComesTrueSoon([&] { return call.helpers == 0; });
+        auto lock = Lock();
         call.helpersGone.wait(lock, [&] { return call.helpers == 0; });
     }
 
     void End() {
         std::vector<std::thread> threads;
         {
-            std::lock_guard lock(m_Lock);
+            auto lock = Lock();
             m_uiCrew++;
             threads.swap(m_Threads);
         }
@@ -64,35 +86,47 @@ public:
     }
 
 private:
+    std::unique_lock<std::mutex> Lock() {
+        std::unique_lock lock(m_Lock, std::defer_lock);
+        if (!ComesTrueSoon([&] { return lock.try_lock(); })) lock.lock();
+        return lock;
+    }
+
     void Start() {
         uint32_t count = NumSysCores() - 1;  // callers work too
         m_Threads.reserve(count);
         try {
-            while (m_Threads.size() < count) m_Threads.emplace_back([this, crew = m_uiCrew] { Work(crew); });
+            while (m_Threads.size() < count) m_Threads.emplace_back([this, crew = m_uiCrew.load()] { Work(crew); });
         } catch (std::system_error const&) {  // those that did start do the work
         }
     }
 
+    void Close(Call& call) { m_uiOpenCalls -= std::erase(m_Calls, &call); }
+
     void Work(unsigned int crew) {
-        std::unique_lock lock(m_Lock);
+        auto wanted = [&] { return m_uiOpenCalls > 0 || crew != m_uiCrew; };
         while (true) {
-            m_Wake.wait(lock, [&] { return !m_Calls.empty() || crew != m_uiCrew; });
+            bool soon = ComesTrueSoon(wanted);
+            auto lock = Lock();
+            if (!soon && !wanted()) m_Wake.wait(lock);
             if (crew != m_uiCrew) return;
-            Call* call = m_Calls.back();  // the newest: an inner fan-out holds up the outer one
-            call->helpers++;
+            if (m_Calls.empty()) continue;  // others were faster; the next call is near
+            Call& call = *m_Calls.back();   // the newest: an inner fan-out holds up the outer one
+            call.helpers++;
             lock.unlock();
-            call->RunBands();
-            lock.lock();
-            std::erase(m_Calls, call);
-            if (--call->helpers == 0) call->helpersGone.notify_one();
+            call.RunBands();
+            lock = Lock();
+            Close(call);
+            if (--call.helpers == 0) call.helpersGone.notify_one();
         }
     }
 
     std::mutex m_Lock;
     std::condition_variable m_Wake;
-    std::vector<Call*> m_Calls;  // those with bands that nobody has begun
+    std::vector<Call*> m_Calls;             // those with bands that nobody has begun
+    std::atomic<size_t> m_uiOpenCalls = 0;  // their number
     std::vector<std::thread> m_Threads;
-    unsigned int m_uiCrew = 0;  // counts up when the threads are to end
+    std::atomic<unsigned int> m_uiCrew = 0;  // counts up when the threads are to end
 };
 
 // Made first and destroyed last: other static objects may fan out until they are gone.
