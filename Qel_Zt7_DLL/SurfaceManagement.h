@@ -59,6 +59,7 @@ public:
     bool IsOnSurface(stSurfaceObject const& key);  // a hit takes a reference
     // Says which record lies over an object now; null when it is let go.
     void SetImage(FUnicodeStr const& label, FICacheObject* image);
+    void ForgetImage(FICacheObject const* image);
     void ForgetImages();
 
     void RemoveReference(FUnicodeStr const& label);

@@ -1,0 +1,184 @@
+#include "Qel_Zt7_DLL/SurfaceManagement.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "Library/lib_ImageProc/Src/FICache.h"
+#include "Library/lib_Util/Src/FDebug.h"
+
+static constexpr char kFile[] = "SurfaceManagement";
+
+static bool Matches(stSurfaceObject const& object, stSurfaceObject const& key) {
+    bool anySize = key.m_uiColumns == 0 && key.m_uiRows == 0;
+    return (anySize || (object.m_uiColumns == key.m_uiColumns && object.m_uiRows == key.m_uiRows)) &&
+           object.m_usLabel == key.m_usLabel;
+}
+
+void stSurfacePointer::SetBlocK(unsigned char* ptr) {
+    F_ASSERT(kFile, ptr != NULL);
+    m_pStart = m_pFree = ptr;
+}
+
+void stSurfacePointer::SetMemorySize(uint32_t uiSize) {
+    F_ASSERT(kFile, uiSize != 0);
+    m_uiTotal = m_uiFree = uiSize;
+}
+
+void stSurfacePointer::SetHostInfo(uint32_t info, bool hostOwned) {
+    m_uiHostInfo = info;
+    m_bHostOwned = hostOwned;
+}
+
+void stSurfacePointer::CopyMemSurface(stSurfacePointer const& other) {
+    *this = other;
+    ForgetImages();
+}
+
+void stSurfacePointer::CopyObjectList(stSurfacePointer const& other) {
+    if (this == &other) return;
+    m_aObjects = other.m_aObjects;
+    m_usWindowId = other.m_usWindowId;
+    ForgetImages();
+}
+
+void stSurfacePointer::DumpObjList() const {
+    if (m_aObjects.empty()) FDebugPrintf("DumpObjList(): No object found\n");
+    int index = 0;
+    for (stSurfaceObject const& object : m_aObjects) {
+        FDebugPrintf("#%d  Ptr: 0x%7X  Size: %d Ref:%d Label: %s \n", index++,
+                     static_cast<unsigned int>(reinterpret_cast<uintptr_t>(object.m_pData)),
+                     static_cast<int>(object.m_uiSize), object.m_usReferences, object.m_usLabel.GetASCIIString());
+    }
+}
+
+bool stSurfacePointer::HaveSpace(uint64_t size) const {
+    if (m_uiFree > size + kSlack) return true;
+    FDebugPrintf("Surface #%d with size %d does not have enogh space.\n", static_cast<int>(m_uiHostInfo),
+                 static_cast<int>(m_uiFree));
+    return false;
+}
+
+void stSurfacePointer::AddBlock(uint64_t uiSize, stSurfaceObject object, FICacheObject* image) {
+    uint64_t uiCurrentSize = m_uiFree;
+    F_ASSERT(kFile, uiSize + kSlack <= uiCurrentSize);
+    object.m_usReferences = 1;
+    object.m_pData = m_pFree;
+    object.m_uiSize = static_cast<uint32_t>((uiSize + kSlack + 7) & ~uint64_t{7});  // the next one starts aligned
+    object.m_pImage = image;
+    m_pFree += object.m_uiSize;
+    m_uiFree -= object.m_uiSize;
+    m_aObjects.push_back(object);
+}
+
+stSurfaceObject stSurfacePointer::FindObject(stSurfaceObject const& key) const {
+    auto found = std::find_if(m_aObjects.begin(), m_aObjects.end(), [&](auto& object) { return Matches(object, key); });
+    return found == m_aObjects.end() ? stSurfaceObject() : *found;
+}
+
+bool stSurfacePointer::IsOnSurface(stSurfaceObject const& key) {
+    for (stSurfaceObject& object : m_aObjects) {
+        if (!Matches(object, key)) continue;
+        ++object.m_usReferences;
+        return true;
+    }
+    return false;
+}
+
+void stSurfacePointer::SetImage(FUnicodeStr const& label, FICacheObject* image) {
+    for (stSurfaceObject& object : m_aObjects) {
+        if (object.m_usLabel == label) {
+            object.m_pImage = image;
+            return;
+        }
+    }
+}
+
+void stSurfacePointer::ForgetImage(FICacheObject const* image) {
+    for (stSurfaceObject& object : m_aObjects) {
+        if (object.m_pImage == image) object.m_pImage = nullptr;
+    }
+}
+
+void stSurfacePointer::ForgetImages() {
+    for (stSurfaceObject& object : m_aObjects) object.m_pImage = nullptr;
+}
+
+void stSurfacePointer::RemoveReference(FUnicodeStr const& label) {
+    for (stSurfaceObject& object : m_aObjects) {
+        if (object.m_usReferences > 0 && object.m_usLabel == label) --object.m_usReferences;
+    }
+}
+
+void stSurfacePointer::RemoveAllReferences() {
+    for (stSurfaceObject& object : m_aObjects) object.m_usReferences = 0;
+    m_pFree = m_pStart;
+    m_uiFree = m_uiTotal;
+}
+
+void stSurfacePointer::Pack(size_t first) {
+    unsigned char* end = first == 0 ? m_pStart : m_aObjects[first - 1].m_pData + m_aObjects[first - 1].m_uiSize;
+    for (size_t i = first; i < m_aObjects.size(); ++i) {
+        stSurfaceObject& object = m_aObjects[i];
+        if (object.m_pData != end) {
+            std::memmove(end, object.m_pData, object.m_uiSize);
+            object.m_pData = end;
+            if (object.m_pImage) object.m_pImage->MoveTo(end);
+        }
+        end += object.m_uiSize;
+    }
+    m_pFree = end;
+    m_uiFree = m_uiTotal - static_cast<uint32_t>(end - m_pStart);
+}
+
+void stSurfacePointer::RemoveRefnBlock(FUnicodeStr const& label) {
+    for (size_t i = 0; i < m_aObjects.size(); ++i) {
+        if (m_aObjects[i].m_usLabel != label) continue;
+        m_aObjects.erase(m_aObjects.begin() + static_cast<ptrdiff_t>(i));
+        Pack(i);
+        return;
+    }
+}
+
+void stSurfacePointer::RemoveBlock(FUnicodeStr const& label) {
+    if (m_aObjects.empty()) return;
+    if (m_aObjects.back().m_usLabel != label) {
+        for (stSurfaceObject const& object : m_aObjects) FDebugPrintf("%s\n", object.m_usLabel.GetASCIIString());
+        FDebugPrintf("This block is not the last one and cannot be deleted.\n");
+    } else if (m_aObjects.back().m_usReferences == 0) {
+        m_aObjects.pop_back();
+        Pack(m_aObjects.size());
+    }
+}
+
+void stSurfacePointer::CleanSurface() {
+    // Only what lies behind the first gap has to move.
+    auto unused = [](stSurfaceObject const& object) { return object.m_usReferences == 0; };
+    auto gap = std::find_if(m_aObjects.begin(), m_aObjects.end(), unused);
+    if (gap == m_aObjects.end()) return;
+    size_t first = static_cast<size_t>(gap - m_aObjects.begin());
+    m_aObjects.erase(std::remove_if(gap, m_aObjects.end(), unused), m_aObjects.end());
+    Pack(first);
+}
+
+void stSurfacePointer::CompressSurface() {
+    CleanSurface();
+    Pack(m_aObjects.size());
+}
+
+void stSurfacePointer::CompressSurfaceLUT(bool& tone, bool& toneCurveEditor, bool& rtnx, bool& gamma, bool& ungamma) {
+    struct Table {
+        char const* label;
+        bool& dropped;
+    } tables[] = {{"Tone", tone},
+                  {"ToneCurveEditorLUT", toneCurveEditor},
+                  {"Rtnx", rtnx},
+                  {"Gamma", gamma},
+                  {"UnGamma", ungamma}};
+    for (stSurfaceObject const& object : m_aObjects) {
+        if (object.m_usReferences != 0) continue;
+        for (Table& table : tables) {
+            if (object.m_usLabel == table.label) table.dropped = true;
+        }
+    }
+    CompressSurface();
+}
