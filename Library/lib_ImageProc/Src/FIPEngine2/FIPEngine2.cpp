@@ -1,0 +1,113 @@
+#include "Library/lib_ImageProc/Src/FIPEngine2/FIPEngine2.h"
+
+#include <chrono>
+#include <new>
+
+#include "Library/lib_ImageProc/Src/FIPERequest.h"
+#include "Library/lib_ImageProc/Src/FIPManager.h"
+#include "Library/lib_Threading/Src/FHiResTimer.h"
+#include "Library/lib_Util/Src/FDebug.h"
+#include "Library/lib_Util/Src/FException.h"
+
+FIIPEngine2::Factory FIIPEngine2::sm_pFactory = nullptr;
+
+FIIPEngine2* FIIPEngine2::Create() { return sm_pFactory ? sm_pFactory() : new FIPEngine2; }
+
+void FIIPEngine2::Destroy(FIIPEngine2*& engine) {
+    delete engine;
+    engine = nullptr;
+}
+
+FIPEngine2::FIPEngine2()
+    : m_pThread(FIThread::Create(
+          [](void* engine) {
+              static_cast<FIPEngine2*>(engine)->RunWorker();
+              return 0;
+          },
+          this, FIThread::Normal)) {}
+
+FIPEngine2::~FIPEngine2() {
+    {
+        std::lock_guard lock(m_Lock);
+        m_bQuit = true;
+    }
+    m_Changed.notify_all();
+    FIThread::Destroy(m_pThread);
+}
+
+void FIPEngine2::Request(FIPERequest* request) {
+    if (request->Type() >= FIPERequest::TypeCount) {
+        request->m_Status.Fail(ERROR_REQUEST_TYPE, "FIPEngine2: Unsupported request.");
+        return;
+    }
+    {
+        std::lock_guard lock(m_Lock);
+        if (m_pRequest) {
+            request->m_Status.Fail(ERROR_BUSY, "FIPEngine2");
+            return;
+        }
+        request->m_Status.m_dProgress = 0;
+        request->m_Status.m_uiErrorCode = ERROR_NONE;
+        request->m_Status.m_uiState = FAsync::Busy;
+        m_pRequest = request;
+    }
+    m_Changed.notify_all();
+    Idle();  // short stages end within the call
+}
+
+void FIPEngine2::Idle() {
+    std::unique_lock lock(m_Lock);
+    m_Changed.wait_for(lock, std::chrono::milliseconds(100), [&] { return !m_pRequest; });
+}
+
+void FIPEngine2::RunWorker() {
+    std::unique_lock lock(m_Lock);
+    for (;;) {
+        m_Changed.wait(lock, [&] { return m_pRequest || m_bQuit; });
+        if (!m_pRequest) return;
+
+        lock.unlock();
+        FHiResTimer timer;
+        timer.Start();
+        HandleRequest(*m_pRequest);
+        FDebugPrintf("FIPEngine2: Thread request completed in %gms\n", timer.Elapsed() * 1000);
+        lock.lock();
+    }
+}
+
+void FIPEngine2::HandleRequest(FIPERequest& request) {
+    FAsync::State state = FAsync::Failed;
+    uint32_t errorCode = ERROR_NONE;
+    FString message;
+    try {
+        state = Process(request);
+    } catch (StageFailure const& failure) {
+        errorCode = failure.errorCode;
+        message = failure.message;
+    } catch (FException const& exception) {
+        errorCode = ERROR_EXCEPTION;
+        message.Format("FIPEngine2: %s (%s)", exception.What(), exception.Why());
+        FDebugPrintf("FIPEngine2::priHandleRequest caught unhandled FException(%s, %s)\n", exception.What(),
+                     exception.Why());
+    } catch (std::bad_alloc const&) {
+        errorCode = ERROR_MEMORY;
+        message = "FIPEngine2";
+        FDebugPrintf("FIPEngine2::priHandleRequest caught unhandled bad_alloc exception\n");
+    } catch (...) {
+        errorCode = ERROR_EXCEPTION;
+        message = "FIPEngine2: unknown exception";
+        FDebugPrintf("FIPEngine2::priHandleRequest caught unhandled unknown exception\n");
+    }
+
+    // The owner may delete the request as soon as its state is final, and post the next one.
+    std::lock_guard lock(m_Lock);
+    m_pRequest = nullptr;
+    request.m_Status.m_uiErrorCode = errorCode;
+    request.m_Status.m_usMessage = static_cast<char const*>(message);
+    request.m_Status.m_uiState = state;
+    m_Changed.notify_all();
+}
+
+FAsync::State FIPEngine2::Process(FIPERequest&) {
+    throw StageFailure{ERROR_REQUEST_TYPE, "FIPEngine2: Request not supported."};
+}
