@@ -34,13 +34,11 @@ struct SensorProfile {
     FSize croppedHalfOutput;
     uint32_t splitLimitFull;  // pixels from which an output comes in strips
     uint32_t splitLimitHalf;
-    bool splitByBuffer;  // a small output buffer alone divides the output
-    uint32_t progressRecordSize;
-    int quickDisplayWidthLimit;   // from here on a quick display is fitted by its columns
-    int quickDisplayTurnedLimit;  // the same for the rows of a turned one
+    bool splitByBuffer;           // a small output buffer alone divides the output
+    int quickDisplayWidthLimit;   // a quick display of more columns is fitted by them, else by its rows
+    int quickDisplayTurnedLimit;  // the limit of a turned one's short side
 
-    uint16_t reductionCameraType;  // sensitivity reduction applies to it
-    uint32_t reductionLastKind;    // output kinds 4 to this one
+    uint16_t reductionCameraType;  // at high ISO its output is made smaller
 
     FSize workFrame;       // of the newest camera type, chroma pixels
     FSize workFrameOther;  // of the other one, or of a cropped readout
@@ -52,7 +50,6 @@ struct SensorProfile {
     char const* mapName;        // of the 8-bit map beside the saturation map, in cache labels
     char const* mapSuffix;      // of its preliminary file
     bool mapLeavesAfterStage2;  // else after stage 1
-    bool whiteBalanceInLabels;
     bool cropFlagInLabels;
 
     uint32_t stage2TempBytes;

@@ -65,6 +65,7 @@ public:
     unsigned char* m_pOutput = nullptr;
     tagAdjustmentParameters* m_pParameterSet = nullptr;  // the window's merged settings; results go there too
     tagAdjustmentParameters m_Result;                    // measured values for the caller's record
+    bool m_bMeasured = false;                            // m_Result holds some
     uint16_t m_usComposeTotal = 0;
     uint16_t m_usComposeNumber = 0;  // the last frame when both are equal
     double m_dComposeValue = 0;

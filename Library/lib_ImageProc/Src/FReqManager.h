@@ -40,10 +40,13 @@ public:
     void CompletedefringeRequest(tagAdjustmentParameters* record);
 
 private:
-    // Where a result in parts stands between calls; lies in the cache. The first engine keeps four words of it.
+    // Where a result in parts stands between calls; lies in the cache.
     struct StripRecord {
         uint32_t m_uiRows, m_uiColumns, m_uiIndex, m_uiCount, m_uiBitDepth;
     };
+    bool MergeIntoSet(bool foundFromAny);
+    StripRecord* GetStripRecord();  // the window's, made when missing; null when there is no room
+    StripRecord FirstStrip() const;
     void FillCommon(stSurfacePointer* surfaces, ProgressCallback progress);
 
     SensorProfile const& m_Profile;
@@ -62,8 +65,12 @@ private:
     int32_t m_iProgressBase = 0;
 };
 
+// What packaging writes for an output of that size: header and rows padded to 4 bytes.
+uint64_t OutputBytes(uint32_t columns, uint32_t rows, uint32_t bitDepth);
+
 // One call from merge to result code: 0 done, 1 cancelled, 2 all was composed already, 3 one part done, 4 a composition
-// must run first, 100 done with an automatic adjustment in the caller's record, negative on failure.
+// must run first, negative on failure.
+inline constexpr int kDoneWithAutoAdjust = 100;  // done, and the caller's record holds measured values
 int InitiateQelIpRequest(SensorProfile const& profile, tagAdjustmentParameters* record, FRect const& rectangle,
                          uint32_t mode, stSurfacePointer* surfaces, void* rawImage, ProgressCallback progress,
                          int32_t progressBase, uint16_t capacityMiB, void* output, bool skip);

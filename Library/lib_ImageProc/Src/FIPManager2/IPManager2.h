@@ -1,12 +1,14 @@
 #pragma once
 
 #include <cstdint>
+#include <initializer_list>
 #include <memory>
 #include <vector>
 
 #include "Library/lib_ImageProc/Src/FICache.h"
 #include "Library/lib_ImageProc/Src/FIPERequest.h"
 #include "Library/lib_ImageProc/Src/FIPEngine2/FIIPEngine2.h"
+#include "Library/lib_ImageProc/Src/FIPMCommon.h"
 #include "Library/lib_ImageProc/Src/FIPManager.h"
 #include "Library/lib_ImageProc/Src/FIPManager2/Intermediates.h"
 #include "Library/lib_ImageProc/Src/FIPManager2/RequestSettings.h"
@@ -34,8 +36,6 @@ public:
     void Request(FIPManagerRequest* request) override;
 
 private:
-    friend class StageFrame;
-
     // The states, as the machine numbers them: a stage's wait state follows its start state.
     enum EState : uint32_t {
         STATE_IDLE = 0,
@@ -67,15 +67,37 @@ private:
     void priHandleProcessRequest(FIPManagerRequest* request);
     void priProcessIdle();
     void RunState();
+    void Fail(uint32_t errorCode, char const* message) { m_pCurrentRequest->m_Status.Fail(errorCode, message); }
     void EndRequest();       // after the final status: see the rules above
     void EndStageRequest();  // cancels the stage in flight, waits for the worker, deletes the request
     void priCleanup();
     void priCleanupBuffs();
 
+    // StageFrame.cpp: what all stages have in common.
+    // Reports progress; false when the request has been cancelled.
+    bool StartStage(uint32_t percent);
+    // Tries the locks of a stage's outputs; false leaves the state, and the next pass tries again.
+    bool LockOutputs(std::initializer_list<EImage> outputs, bool permanentMemory, char const* waitingText);
+    // Lends the stage work memory from a surface; without room it gets none.
+    void LendScratch(FIPERequest& request, uint32_t surface, char const* label, uint64_t bytes);
+    void LendAllOf(FIPERequest& request, uint32_t surface, char const* label);
+    void PostStage(std::unique_ptr<FIPERequest> request, uint32_t startPercent, uint32_t endPercent);
+    // Polls the stage in flight. True once it is complete; otherwise it still runs, or the request has got its end.
+    bool StageEnded(uint32_t endPercent);
+    // Takes a complete stage over: outputs are finished images now, locks and work memory go back.
+    void FinishStage(std::initializer_list<EImage> outputs, uint32_t nextState, char const* name);
+    uint32_t ScaledPercent(uint32_t percent) const;  // over all parts of the output
+    template <class Pixel>
+    FPixmapTemplate<Pixel>* MapOf(EImage image) const {
+        FICacheObject* object = m_Images[image].m_pObj;
+        return object ? CacheImageRecord::Of(object)->MapAs<Pixel>() : nullptr;
+    }
+
     // Setup.cpp, and Restart.cpp for what of earlier requests is still good.
     void priSetup();
     void ProbeIntermediates();
-    void ChooseRestart();
+    uint32_t ChooseRestart();  // the state to begin with, 0 when the request has got its end
+    void DropWhatRunsAgain(uint32_t state);
 
     // GPUInformation.cpp
     void GetGPUInformation();
@@ -94,17 +116,21 @@ private:
     FICacheObject* ConvertSurfaceObject(stSurfacePointer& surface, FUnicodeStr const& label,
                                         FUnicodeStr const& fileLabel, uint32_t columns, uint32_t rows,
                                         FPixmap::Type type, bool release);
+    // Takes a finished image off a surface; the handle ends.
     void MoveSurfaceObjToBridge(stSurfacePointer& surface, FICacheObject*& object, FUnicodeStr const& fileLabel);
     bool CallProgress(int percent);  // true: stop
-    // Places an empty image on a surface; null when there is no room.
-    FICacheObject* Carve(uint32_t surface, FUnicodeStr const& label, FUnicodeStr const& fileLabel, FPixmap::Type type,
-                         FSize size);
+    // Places an empty image on a surface; false when there is no room. Until its stage has finished it, it is dropped
+    // at the end of the request.
     bool Carve(EImage image, uint32_t surface, FPixmap::Type type, FSize size);
     // Brings an image that set-up found back onto a surface, from where it lies or from its spill file.
     bool Restore(EImage image, uint32_t surface, FPixmap::Type type, FSize size);
     // Takes a finished image off its surface, to an extra surface or a spill file, and lets it go.
     void MoveOff(EImage image, uint32_t surface);
-    void Release(FICacheObject*& object);  // lets a handle go and frees its record
+    void Spill(EImage image);                     // keeps a copy in a spill file
+    void Remove(EImage image, uint32_t surface);  // gives its memory back and lets it go
+    void Release(EImage image);                   // lets it go; its memory stays as it is
+    void ReleaseObject(FICacheObject* object);
+    stSurfacePointer& Surface(uint32_t number) { return m_aWorkSurfaces[number]; }
 
     // Stage1Memory.cpp, StageImgMemory.cpp, QuickDisplayImage.cpp
     void AllocateStage1OutMemory();
@@ -113,9 +139,20 @@ private:
     void AllocateStage1MemoryAtReducedImage();
     void CalculateActiveRect(FSize& expected, FSize& output, FRect& rectangle);
     void AllocateStageImgMemory(FSize& expected, FSize& output, FRect& rectangle);
+    bool MakeStage2BInputs();  // blue plane and saturation map as reduced pictures or windows
     void CreateQuickDisplayImage();
 
-    // The stages, a file each: a start handler posts one request, its wait handler takes the results over.
+    // Stages/, a file each: a start handler posts one request, its wait handler takes the results over.
+    EImage Stage1Input() const;  // what stage 1 works on in this request
+    bool PlaceStage2BImages();
+    uint32_t StateAfterStage3() const;
+    bool PlaceTable(EImage table, char const* blockLabel, bool color, bool wide);
+    template <class T>
+    T* EntriesOf(EImage table) const {
+        return static_cast<T*>(CacheLUTRecord::Of(m_Images[table].m_pObj)->m_pEntries);
+    }
+    void Package(EImage image);
+    void NotServed(char const* what);
     void priStageComposeSetup();
     void priWaitStageComposeSetup();
     void priStageCompose();
@@ -162,16 +199,26 @@ private:
     WorkGeometry m_Geometry;
     Intermediates m_Images;
     std::unique_ptr<FCamdata> m_pCambData;
-    FICacheObject* m_pRawZt7ImageObj = nullptr;
-    FICacheObject* m_pTempObj = nullptr;  // the scratch block of the stage in flight
-    std::vector<FMutexHolder> m_aLocks;   // of the stage in flight: output images, then the permanent memory
+    std::vector<FMutexHolder> m_aLocks;  // of the stage in flight: output images, then the permanent memory
+    struct Unfinished {
+        uint32_t m_uiSurface;
+        FUnicodeStr m_usLabel;
+    };
+    std::vector<Unfinished> m_aUnfinished;  // images and work memory of the stage in flight
+    bool m_bStagePrepared = false;          // its images are placed; only locks are missing
+
+    // Views that the stage in flight reads; their pixels lie on surfaces or in the caller's raw image.
+    std::unique_ptr<FPixmapTemplate<FPixelClass32RGBBBB>> m_pRaw;
+    std::unique_ptr<FPixmapTemplate<FPixelClassFlt32RGB>> m_pRawLow;
+    std::unique_ptr<FPixmapTemplate<FPixelClassFlt32RGB>> m_pStage2Input;
+    std::unique_ptr<FPixmapTemplate<FPixelClassFlt32RGB>> m_pPreProcPixmap;
+    std::unique_ptr<FPixmapTemplate<FPixelClassFlt32RGB>> m_pStage1Pixmap;
 
     stSurfacePointer m_aWorkSurfaces[6];  // copies of the request's; the first is the largest
     stSurfacePointer m_aExtraSurfaces[6];
     bool m_bExtraSurfaces = false;      // the request brought memory with them
     bool m_bMemBridgeDisabled = false;  // this request writes no spill files
     bool m_bComposed = false;           // the window's picture is composed of several frames
-    bool m_bListsWritten = false;       // the handler has written the object lists back
 
     bool m_bGPUProcessing = false;
     int8_t m_cGPUDeviceId = 0;

@@ -26,15 +26,15 @@ enum class EImage : uint32_t {
     QuickDisIn,
     QuickDisOut,
     QuickDisGhostMap,
-    Stage1InputZoom,
+    Stage1Input,  // what stage 1 works on in a preview, loupe or zoom: a reduced picture or a window
     Stage1Rtnx,
     Stage1GhostMap,
     Stage2Out,
     Stage2SatMap,
     Stage2BOut,
     Stage2BSharpL,
-    Stage2BInputZoom,
-    Stage2BSatMapZoom,
+    Stage2BBlue,  // the blue plane and the saturation map as stage 2B wants them in a preview, loupe or zoom
+    Stage2BSatMap,
     Stage3ColorSharpL,
     Stage3Out,
     Stage3Rtnx,

@@ -14,7 +14,7 @@ struct RequestSettings;
 struct WorkGeometry {
     // Works everything out for a request. May shrink its output, complete its rectangle, and lower its first stage
     // class. Throws nothing; a request whose areas cannot be developed is failed with its error code.
-    void Take(FIPManagerRequest& request, RequestSettings const& settings, FCamdata const& calibration);
+    void Take(FIPManagerRequest& request, RequestSettings const& settings, FCamdata& calibration);
 
     // The developed window of a loupe and of a zoom request, with the margins that the filters need.
     void CalculateRectSizeAtLoupe(FRect const& image, FRect const& active, bool low);
@@ -49,4 +49,11 @@ struct WorkGeometry {
     // The output comes in parts: progress counts through all of them.
     bool InParts() const { return m_bStripOutput || m_bLargeOutput || m_bSplitOutput; }
     void ClearParts() { m_bStripOutput = m_bLargeOutput = m_bSplitOutput = false; }
+
+private:
+    void ChooseFrame(FIPManagerRequest const& request, RequestSettings const& settings, FRect const& keep,
+                     FRect const& active);
+    void ReduceForISO(FIPManagerRequest& request, RequestSettings const& settings, FCamdata& calibration);
+    void ChooseParts(FIPManagerRequest& request, RequestSettings const& settings);
+    void SetWindowSizes(bool low);
 };

@@ -1,0 +1,94 @@
+#include <ctime>
+
+#include "Library/lib_ImageProc/Src/FIPManager2/CacheLabels.h"
+#include "Library/lib_ImageProc/Src/FIPManager2/IPManager2.h"
+#include "Library/lib_OpenCLApp/Src/GPUAvailable.h"
+#include "Library/lib_Util/Src/FDebug.h"
+
+// Calibration data always comes in a buffer of this size, zeros behind the data.
+static constexpr uint32_t kCalibrationBytes = 8764600;
+
+void IPManager2::priSetup() {
+    FDebugPrintf("priSetup(): Setting up new request.\n");
+    priCleanup();
+
+    FIPManagerRequest& request = *m_pCurrentRequest;
+    if (!request.m_pParameterSet) return Fail(ERROR_MEMORY, "IPManager2::priSetup: No parameter set.");
+    tagAdjustmentParameters const& record = *request.m_pParameterSet;
+    if (record.auiPresence[0] == 0xFFFFFFFFu) m_fLastProgress = 0;
+    if (!record.pCalibrationData) {
+        FDebugPrintf("-------------- Camfile Ptr NULL ------------------------\n");
+        return Fail(ERROR_CALIBRATION, "");
+    }
+    m_pCambData = std::make_unique<FCamdata>(static_cast<unsigned char*>(record.pCalibrationData), kCalibrationBytes);
+    GetGPUInformation();
+    if (!request.m_Status.IsBusy()) return;
+
+    if (request.m_apWorkSurfaces[0]->GetWindowId() == stSurfacePointer::kNoWindow) SetWindowIdToAll(record.usWindowId);
+    SetBuffersFromRequest();
+    auto hasMemory = [](stSurfacePointer const& surface) { return surface.GetBlock() && surface.GetBlockSize() > 0; };
+    m_bExtraSurfaces = hasMemory(m_aExtraSurfaces[0]) && hasMemory(m_aExtraSurfaces[1]);
+    if (m_bExtraSurfaces) FDebugPrintf(" <<<<<  Found extra surfaces and will try to use them  >>>>>\n");
+
+    m_Settings.Take(request);
+    m_Values.Take(record, m_Settings.m_bBnW);
+    // Outputs are written once: keeping their intermediates on disk would only cost time.
+    uint32_t kind = m_Settings.m_uiKind;
+    m_bMemBridgeDisabled = IsLoupeMode(kind) || kind == MODE_NEXT_STRIP || (!m_bComposed && IsOutputMode(kind));
+    if (m_bMemBridgeDisabled) FDebugPrintf("MemBridge Disabled\n");
+
+    m_Geometry.Take(request, m_Settings, *m_pCambData);
+    if (!request.m_Status.IsBusy()) return;
+    FDebugPrintf("This is the exposure sent by application: %f \n", m_Values.m_dExposure);
+
+    if (request.m_uiType == FIPManagerRequest::Compose) m_bComposed = true;
+    MakeCacheLabels(request, m_Settings, m_Values, m_Geometry, m_bComposed, m_Images);
+    ProbeIntermediates();
+    m_uiState = ChooseRestart();
+    if (!request.m_Status.IsBusy()) return;
+    DropWhatRunsAgain(m_uiState);
+    priCleanupBuffs();
+    CleanSurfaces();
+    m_pCache->DumpMemBridge();
+    // Only now may the request be cancelled: what its settings made stale is gone.
+    if (!StartStage(1)) return;
+    FDebugPrintf("############ priSetup Elapsed Time = %g\n", m_RequestTimer.Elapsed());
+}
+
+void IPManager2::GetGPUInformation() {
+    // The log stands beside the spill folder: its location less the last four characters.
+    std::string folder = m_pCache->GetMemBridgeLocation().GetASCIIString();
+    if (folder.size() >= 4) folder.resize(folder.size() - 4);
+    std::time_t now = std::time(nullptr);
+    std::tm day = {};
+    localtime_r(&now, &day);
+    char name[64];
+    std::strftime(name, sizeof name, "GPU_Processing_Log_%y%m%d.txt", &day);
+    m_sGPULogPath = folder + name;
+
+    tagAdjustmentParameters const& record = *m_pCurrentRequest->m_pParameterSet;
+    m_bGPUProcessing = false;
+    if (!(record.bUseGpu & 1)) return;
+    char* log = m_sGPULogPath.data();
+    FGPUDebugLogPrintf(log, "Get Structure GPU information in Vesko \n");
+    auto const* gpu = static_cast<tagGPUInformation const*>(record.pGpuInfo);
+    if (!gpu) {
+        FGPUDebugLogPrintf(log, "Not get Structure GPU information in Vesko. \n");
+        FDebugPrintf("IPManager2::priSetup: Not get Structure GPU information in PellionDLL..\n");
+        return Fail(ERROR_GEOMETRY, "IPManager2::priSetup: Not get Structure GPU information in PellionDLL.");
+    }
+    m_cGPUDeviceId = gpu->device_id;
+    m_cGPUPlatformId = gpu->platform_id;
+    FPixelProc2::GPUAvailableParams params = {0, m_cGPUDeviceId, m_cGPUPlatformId};
+    CheckGPUAvailable(params, log);
+    m_bGPUProcessing = params.result == 1;
+    if (!m_bGPUProcessing) return;
+
+    FGPUDebugLogPrintf(log, "Structure GPU information : device_id = %d\n", m_cGPUDeviceId);
+    FGPUDebugLogPrintf(log, "Structure GPU information : platform_id = %u\n",
+                       static_cast<unsigned int>(m_cGPUPlatformId));
+    FGPUDebugLogPrintf(log, "Structure GPU information : platform_vendor = %s\n", gpu->platform_vendor);
+    FGPUDebugLogPrintf(log, "Structure GPU information : platform_version = %s\n", gpu->platform_version);
+    FGPUDebugLogPrintf(log, "Structure GPU information : Driver_Version = %s\n", gpu->Driver_Version);
+    FGPUDebugLogPrintf(log, "Structure GPU information : VRAM = %u\n", gpu->VRAM);
+}

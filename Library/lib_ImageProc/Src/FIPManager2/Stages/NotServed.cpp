@@ -1,0 +1,30 @@
+#include "Library/lib_ImageProc/Src/FIPManager2/IPManager2.h"
+#include "Library/lib_Util/Src/FDebug.h"
+
+// States whose stages this engine does not have: a request that needs one fails at once and says so.
+
+void IPManager2::NotServed(char const* what) {
+    FDebugPrintf("IPManager2: %s is not served.\n", what);
+    Fail(ERROR_REQUEST_TYPE, "IPManager2: Not served.");
+}
+
+void IPManager2::priStageComposeSetup() { NotServed("Composing frames"); }
+void IPManager2::priWaitStageComposeSetup() { NotServed("Composing frames"); }
+void IPManager2::priStageCompose() {
+    m_pCurrentRequest->m_uiType == FIPManagerRequest::Compose ? NotServed("Composing frames") : priReturnToCompose();
+}
+void IPManager2::priWaitStageCompose() { NotServed("Composing frames"); }
+void IPManager2::priCompleteAutoAdjust() { NotServed("Automatic adjustment"); }
+void IPManager2::priCompleteGrayBalance() { NotServed("Grey balance"); }
+void IPManager2::priCompleteDefringeHue() { NotServed("The defringe hue"); }
+void IPManager2::priStageQuickDis_setup() { NotServed("Quick display"); }
+void IPManager2::priStageQuickDisPreprocessZt7() { NotServed("Quick display"); }
+void IPManager2::priWaitStageQuickDisPreprocessZt7() { NotServed("Quick display"); }
+void IPManager2::priStageGPUCombineProcess() { NotServed("The GPU path"); }
+void IPManager2::priWaitStageGPUCombineProcess() { NotServed("The GPU path"); }
+
+// The picture was composed, and its composition is gone: the caller composes again.
+void IPManager2::priReturnToCompose() {
+    m_pCurrentRequest->m_bComposeNeeded = true;
+    m_pCurrentRequest->m_Status.m_uiState = FAsync::Complete;
+}

@@ -1,0 +1,179 @@
+#include <iterator>
+
+#include "Library/lib_ImageProc/Src/FIPManager2/IPManager2.h"
+#include "Library/lib_Util/Src/FDebug.h"
+#include "Library/lib_Util/Src/FException.h"
+
+FMutex gPermanentMemoryMutex;
+
+FIPManager* FIPManager::Create() { return new IPManager2; }
+
+void FIPManager::Destroy(FIPManager*& manager) {
+    delete dynamic_cast<IPManager2*>(manager);
+    manager = nullptr;
+}
+
+IPManager2::IPManager2() : m_pCache(FICache::Create()), m_pIPEngine(FIIPEngine2::Create()) {}
+
+IPManager2::~IPManager2() {
+    priCleanup();
+    FIIPEngine2::Destroy(m_pIPEngine);
+}
+
+void IPManager2::Idle() {
+    if (m_pCurrentRequest) {
+        priProcessIdle();
+    } else {
+        m_pIPEngine->Idle();
+    }
+}
+
+void IPManager2::Request(FIPManagerRequest* request) {
+    if (request) priHandleRequest(request);
+}
+
+void IPManager2::priHandleRequest(FIPManagerRequest* request) {
+    if (m_pCurrentRequest) return request->m_Status.Fail(ERROR_BUSY, "IPManager2 is busy.");
+    request->m_Status.m_uiErrorCode = ERROR_NONE;
+    if (request->m_uiType == FIPManagerRequest::Nothing) {
+        request->m_Status.m_uiState = FAsync::Complete;
+    } else if (request->m_uiType <= FIPManagerRequest::Compose) {
+        priHandleProcessRequest(request);
+    } else {
+        request->m_Status.Fail(ERROR_REQUEST_TYPE, "");
+    }
+}
+
+void IPManager2::priHandleProcessRequest(FIPManagerRequest* request) {
+    m_pCurrentRequest = request;
+    request->m_Status.m_uiState = FAsync::Busy;
+    m_RequestTimer.Clear();
+    m_RequestTimer.Start();
+    m_uiState = request->m_uiKind == MODE_QUICK_DISPLAY ? STATE_QUICK_DISPLAY_SETUP : STATE_SETUP;
+    priProcessIdle();
+}
+
+void IPManager2::priProcessIdle() {
+    uint32_t lastState = STATE_IDLE;
+    while (m_pCurrentRequest && m_uiState != lastState) {
+        FString message;
+        try {
+            m_pIPEngine->Idle();
+            lastState = m_uiState;
+            RunState();
+            if (!m_pCurrentRequest->m_Status.IsBusy()) {
+                EndRequest();
+                m_RequestTimer.Stop();
+                FDebugPrintf("IPManager request completed in %gs\n\n", m_RequestTimer.Total());
+            }
+            continue;
+        } catch (FExceptionFileIO const& exception) {
+            message.Format("IPManager2::priProcessIdle: caught FExceptionFileIO(%s, %s)!", exception.What(),
+                           exception.Why());
+            Fail(ERROR_FILE_IO, message);
+        } catch (FException const& exception) {
+            FDebugPrintf("IPManager2::priProcessIdle caught unhandled FException(%s, %s)\n", exception.What(),
+                         exception.Why());
+            message.Format("IPManager2::priProcessIdle: caught FException(%s, %s)!", exception.What(), exception.Why());
+            Fail(ERROR_EXCEPTION, message);
+        } catch (...) {
+            FDebugPrintf("IPManager2::priProcessIdle caught unhandled unknown exception\n");
+            Fail(ERROR_EXCEPTION, "IPManager2::priProcessIdle: caught exception!");
+        }
+        EndRequest();
+    }
+}
+
+void IPManager2::RunState() {
+    using Handler = void (IPManager2::*)();
+    struct State {
+        uint32_t number;
+        Handler handler;
+    };
+    static constexpr State kStates[] = {
+        {STATE_SETUP, &IPManager2::priSetup},
+        {STATE_COMPOSE_SETUP, &IPManager2::priStageComposeSetup},
+        {STATE_COMPOSE_SETUP + 1, &IPManager2::priWaitStageComposeSetup},
+        {STATE_COMPOSE, &IPManager2::priStageCompose},
+        {STATE_COMPOSE + 1, &IPManager2::priWaitStageCompose},
+        {STATE_PREPROCESS, &IPManager2::priStagePreprocessZt7},
+        {STATE_PREPROCESS + 1, &IPManager2::priWaitStagePreprocessZt7},
+        {STATE_STAGE1, &IPManager2::priStage1Process},
+        {STATE_STAGE1 + 1, &IPManager2::priWaitStage1Process},
+        {STATE_STAGE2, &IPManager2::priStage2ProcessZt6},
+        {STATE_STAGE2 + 1, &IPManager2::priWaitStage2Process},
+        {STATE_STAGE2B, &IPManager2::priStage2BProcessZt6},
+        {STATE_STAGE2B + 1, &IPManager2::priWaitStage2BProcess},
+        {STATE_STAGE3, &IPManager2::priStage3ProcessZt7},
+        {STATE_STAGE3 + 1, &IPManager2::priWaitStage3Process},
+        {STATE_TONE_LUT, &IPManager2::priMakeToneLUT},
+        {STATE_TONE_LUT + 1, &IPManager2::priWaitMakeToneLUT},
+        {STATE_RETINEX_LUT, &IPManager2::priMakeRetinexLUT},
+        {STATE_GAMMA_LUT, &IPManager2::priMakeGammaLUT},
+        {STATE_STAGE4, &IPManager2::priStage4ProcessZt6},
+        {STATE_STAGE4 + 1, &IPManager2::priWaitStage4Process},
+        {STATE_PACKAGE, &IPManager2::priPackageFinal},
+        {STATE_PACKAGE_QUICK_DISPLAY, &IPManager2::priPackageFinal2},
+        {STATE_AUTO_ADJUST, &IPManager2::priCompleteAutoAdjust},
+        {STATE_GRAY_BALANCE, &IPManager2::priCompleteGrayBalance},
+        {STATE_DEFRINGE, &IPManager2::priCompleteDefringeHue},
+        {STATE_QUICK_DISPLAY_SETUP, &IPManager2::priStageQuickDis_setup},
+        {STATE_QUICK_DISPLAY, &IPManager2::priStageQuickDisPreprocessZt7},
+        {STATE_QUICK_DISPLAY + 1, &IPManager2::priWaitStageQuickDisPreprocessZt7},
+        {STATE_AUTO_PARAMETERS, &IPManager2::priStageAutoProcessZt7},
+        {STATE_AUTO_PARAMETERS + 1, &IPManager2::priWaitStageAutoProcessZt7},
+        {STATE_GPU_COMBINE, &IPManager2::priStageGPUCombineProcess},
+        {STATE_GPU_COMBINE + 1, &IPManager2::priWaitStageGPUCombineProcess},
+    };
+    for (State const& state : kStates) {
+        if (state.number == m_uiState) return (this->*state.handler)();
+    }
+    if (m_uiState == STATE_IDLE) {
+        char const* text = "IPManager2: Someone left the a request open and the state machine in the Idle state.";
+        FDebugPrintf("%s", text);
+        return Fail(ERROR_EXCEPTION, text);
+    }
+    FDebugPrintf("IPManager2: IPManager2 in an invalid state.");
+    Fail(ERROR_EXCEPTION, "IPManager2: IPManager2 in an invalid state.");
+}
+
+void IPManager2::EndStageRequest() {
+    if (!m_pIPEngineReq) return;
+    m_pIPEngineReq->m_Status.m_bCancel = true;
+    while (m_pIPEngineReq->m_Status.IsBusy()) m_pIPEngine->Idle();
+    m_pIPEngineReq.reset();
+}
+
+void IPManager2::EndRequest() {
+    FAsync const& status = m_pCurrentRequest->m_Status;
+    bool failed = !status.IsComplete() && !status.IsDivided() && !status.IsCancelled();
+    if (!status.IsDivided()) m_Geometry.ClearParts();
+    priCleanup();
+    if (failed) {
+        // Whatever lies on the surfaces may be half made; spill files are written whole or not at all.
+        ClearObjectListsOfRequest();
+    } else {
+        SetObjectListOnSurface();
+    }
+    m_pCurrentRequest = nullptr;
+    m_uiState = STATE_IDLE;
+}
+
+void IPManager2::priCleanup() {
+    EndStageRequest();
+    m_aLocks.clear();
+    m_pCambData.reset();
+    for (Intermediate& image : m_Images) image.m_pObj = nullptr;
+    for (stSurfacePointer& surface : m_aWorkSurfaces) surface.ForgetImages();
+    for (stSurfacePointer& surface : m_aExtraSurfaces) surface.ForgetImages();
+    m_pCache->FreeCallerMemoryObjects();
+    for (Unfinished const& block : m_aUnfinished) Surface(block.m_uiSurface).RemoveRefnBlock(block.m_usLabel);
+    m_aUnfinished.clear();
+    m_bStagePrepared = false;
+}
+
+void IPManager2::priCleanupBuffs() {
+    for (Intermediate& image : m_Images) {
+        if (!image.m_bFound && !image.m_usFileLabel.IsEmpty()) m_pCache->FlushMemBridgeFile(image.m_usFileLabel);
+    }
+}

@@ -1,0 +1,390 @@
+#include "Library/lib_ImageProc/Src/FReqManager.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+#include "Library/lib_Util/Src/FDebug.h"
+#include "Qel_Zt7_DLL/ParameterHandling.h"
+
+namespace {
+
+constexpr uint32_t kStripRows = 1500;
+constexpr int kNoParameterSet = -13;
+
+FUnicodeStr WindowLabel(char const* tag, uint16_t windowId) {
+    FUnicodeStr label;
+    label.Format("%s,WindowId:%d", tag, windowId);
+    return label;
+}
+constexpr char kParameterSet[] = "-ParameterSet-";
+constexpr char kSaveProgress[] = "-SaveProgress-";
+
+void ClearRecord(tagAdjustmentParameters& record) { std::memset(static_cast<void*>(&record), 0, sizeof record); }
+
+// What a failed request answers. Some codes have a number of their own only for callers that can meet them.
+int FailureResult(uint32_t error, bool develop, bool gpu) {
+    switch (error) {
+        case ERROR_GEOMETRY:
+        case ERROR_CALIBRATION:
+            return -2;
+        case ERROR_REQUEST_TYPE:
+            return -4;
+        case 11:
+            return -11;
+        case ERROR_MEMORY:
+            return -13;
+        case ERROR_EXCEPTION:
+            return -14;
+        case ERROR_NO_QUICK_DISPLAY:
+            return develop ? -17 : -1;
+        case ERROR_GPU_MEMORY:
+            return gpu ? -18 : -1;
+        case ERROR_GPU:
+            return gpu ? -19 : -1;
+        case ERROR_READ_PRELIMINARY:
+            return -102;
+        case ERROR_WRITE_PRELIMINARY:
+            return -101;
+        default:
+            return -1;
+    }
+}
+
+// The caller's record, its window's set and a request's results name the same fields: copy one and mark it.
+#define TAKE_FIELD(record, from, name)            \
+    do {                                          \
+        (record).name = (from).name;              \
+        SetFieldPresent(record, NUMBER_OF(name)); \
+    } while (false)
+#define NUMBER_OF(name) static_cast<uint32_t>(EAdjustmentParameters::name)
+
+}  // namespace
+
+FReqManager::FReqManager(SensorProfile const& profile, tagAdjustmentParameters* record, FRect const& rectangle,
+                         uint32_t mode, void* rawImage, uint16_t capacityMiB, void* output)
+    : m_Profile(profile),
+      m_pRecord(record),
+      m_rcImage(rectangle),
+      m_uiMode(mode),
+      m_pRawImage(static_cast<unsigned char*>(rawImage)),
+      m_ullCapacity(uint64_t{capacityMiB} << 20),
+      m_pOutput(static_cast<unsigned char*>(output)),
+      m_pPool(FIPManager::CreatePool()),
+      m_pCache(FICache::Create()) {
+    ClearRecord(m_Request.m_Result);
+}
+
+FReqManager::~FReqManager() {
+    for (int count = 0; m_Request.m_Status.IsBusy(); ++count) {
+        FDebugPrintf("---FReqManager::~FReqManager() looping until idle. [%d]\n", count);
+        m_Request.m_Status.m_bCancel = true;
+        m_pPool->Idle();
+    }
+    // The window's objects keep the reference they were made with until the window is cleaned up.
+    if (m_pParameterSet) m_pParameterSet->RemoveRef();
+    if (m_pStripRecord) m_pStripRecord->RemoveRef();
+}
+
+tagAdjustmentParameters* FReqManager::GetParameterSet() {
+    return m_pParameterSet ? static_cast<tagAdjustmentParameters*>(m_pParameterSet->GetPtr()) : nullptr;
+}
+
+bool FReqManager::MergeIntoSet(bool foundFromAny) {
+    FUnicodeStr label = WindowLabel(kParameterSet, m_pRecord->usWindowId);
+    m_pParameterSet = m_pCache->Alloc(label, 0);
+    if (m_pParameterSet) {
+        m_uiFirstStageClass = UpdateParams(*m_pRecord, *GetParameterSet());
+        return true;
+    }
+    if (!foundFromAny && !AllFieldsSet(*m_pRecord)) return false;
+    m_pParameterSet = m_pCache->Alloc(label, sizeof(tagAdjustmentParameters));
+    if (!m_pParameterSet) return false;
+    m_pParameterSet->AddRef();
+    *GetParameterSet() = *m_pRecord;
+    return true;
+}
+
+bool FReqManager::UpdateAdjustParams() { return MergeIntoSet(false); }
+bool FReqManager::SetupAdjustParams() { return MergeIntoSet(true); }
+
+FReqManager::StripRecord* FReqManager::GetStripRecord() {
+    FUnicodeStr label = WindowLabel(kSaveProgress, m_pRecord->usWindowId);
+    if (!m_pStripRecord) m_pStripRecord = m_pCache->Alloc(label, 0);
+    if (!m_pStripRecord) {
+        m_pStripRecord = m_pCache->Alloc(label, sizeof(StripRecord));
+        if (!m_pStripRecord) return nullptr;
+        m_pStripRecord->AddRef();
+        std::memset(m_pStripRecord->GetPtr(), 0, sizeof(StripRecord));
+    }
+    return static_cast<StripRecord*>(m_pStripRecord->GetPtr());
+}
+
+uint64_t OutputBytes(uint32_t columns, uint32_t rows, uint32_t bitDepth) {
+    uint64_t line = (uint64_t{columns} * 3 * (bitDepth / 8) + 3) & ~uint64_t{3};
+    return 54 + line * rows;
+}
+
+FReqManager::StripRecord FReqManager::FirstStrip() const {
+    uint32_t columns = m_pRecord->usWidth;
+    uint32_t rows = m_pRecord->usHeight;
+    uint32_t bitDepth = Is16BitMode(m_uiMode) ? 16 : 8;
+    uint64_t pixels = uint64_t{columns} * rows;
+    bool split = (m_pRecord->uiImageSizeMode == 1 && pixels > m_Profile.splitLimitFull) ||
+                 (m_pRecord->uiImageSizeMode == 4 && pixels > m_Profile.splitLimitHalf);
+    if (m_Profile.splitByBuffer && m_pOutput && m_ullCapacity != 0) {
+        split |= OutputBytes(columns, rows, bitDepth) > m_ullCapacity;
+    }
+    return {rows, columns, 0, split ? (rows + kStripRows - 1) / kStripRows : 1, bitDepth};
+}
+
+void FReqManager::FillCommon(stSurfacePointer* surfaces, ProgressCallback progress) {
+    m_Request.m_pProfile = &m_Profile;
+    m_Request.m_pRawImage = m_pRawImage;
+    for (int i = 0; i < 6; ++i) {
+        m_Request.m_apWorkSurfaces[i] = surfaces + i;
+        m_Request.m_apExtraSurfaces[i] = surfaces + 6 + i;
+    }
+    m_Request.m_pOutput = m_pOutput;
+    m_Request.m_ullOutputBufferSize = m_ullCapacity;
+    m_Request.m_uiOutputBitDepth = Is16BitMode(m_uiMode) ? 16 : 8;
+    m_Request.m_pProgress = progress;
+    m_Request.m_iProgressBase = m_iProgressBase;
+    m_Request.m_pParameterSet = GetParameterSet();
+    m_Request.m_bMonochrome = m_pRecord->usProcessMode == 1;
+    m_Request.m_uiKind = m_uiMode;
+    m_Request.m_uiFirstStageClass = m_uiFirstStageClass;
+    m_Request.m_uiStripRows = kStripRows;
+    m_Request.m_szOutput = FSize(m_pRecord->usWidth, m_pRecord->usHeight);
+    m_Request.m_rcImage = m_rcImage;
+    m_Request.m_rcCrop =
+        FRect(m_pRecord->usCropLeft, m_pRecord->usCropTop, m_pRecord->usCropRight, m_pRecord->usCropBottom);
+}
+
+bool FReqManager::SetupProcessRequest(stSurfacePointer* surfaces, ProgressCallback progress) {
+    FillCommon(surfaces, progress);
+    if (IsOutputMode(m_uiMode) || m_uiMode == MODE_NEXT_STRIP) {
+        StripRecord* stored = GetStripRecord();
+        if (!stored) return false;
+        if (m_uiMode == MODE_NEXT_STRIP) {
+            if (stored->m_uiIndex + 1 >= stored->m_uiCount) return false;
+            ++stored->m_uiIndex;
+        } else {
+            *stored = FirstStrip();
+        }
+        m_Request.m_uiStripIndex = stored->m_uiIndex;
+        m_Request.m_uiStripCount = stored->m_uiCount;
+        m_Request.m_uiOutputBitDepth = stored->m_uiBitDepth;
+    }
+    // A caller that has just filled its whole record wants to know what the engine would propose.
+    bool wholeRecord = (m_pRecord->auiPresence[0] | 1u << 13) == 0xFFFFFFFFu;
+    bool adjust =
+        m_Request.m_uiStripIndex == 0 && (wholeRecord || IsFieldPresent(*m_pRecord, NUMBER_OF(bAutoFirstStrip)));
+    m_Request.m_uiType = adjust ? FIPManagerRequest::AutoAdjust : FIPManagerRequest::Develop;
+    return true;
+}
+
+void FReqManager::SetupAutoAdjustRequest(stSurfacePointer* surfaces, int x, int y, bool monochrome,
+                                         ProgressCallback progress) {
+    FillCommon(surfaces, progress);
+    m_Request.m_bMonochrome |= monochrome;
+    m_Request.m_uiType = FIPManagerRequest::AutoAdjust;
+    m_Request.m_fPickedX = static_cast<float>(x);
+    m_Request.m_fPickedY = static_cast<float>(y);
+}
+
+void FReqManager::SetupGrayBalanceRequest(stSurfacePointer* surfaces, int x, int y, ProgressCallback progress) {
+    FillCommon(surfaces, progress);
+    if (m_Request.m_bMonochrome) return;  // there is no grey to balance: the request has nothing to do
+    m_Request.m_uiType = FIPManagerRequest::GrayBalance;
+    m_Request.m_ptGrayBalance.Set(x, y);
+}
+
+void FReqManager::SetupDefringeRequest(stSurfacePointer* surfaces, int x, int y, ProgressCallback progress) {
+    FillCommon(surfaces, progress);
+    if (m_Request.m_bMonochrome) return;
+    m_Request.m_uiType = FIPManagerRequest::Defringe;
+    m_Request.m_ptDefringe.Set(x, y);
+}
+
+void FReqManager::SetupComposeRequest(stSurfacePointer* surfaces, uint16_t total, uint16_t number, double value,
+                                      ProgressCallback progress) {
+    FillCommon(surfaces, progress);
+    m_Request.m_uiType = FIPManagerRequest::Compose;
+    m_Request.m_usComposeTotal = total;
+    m_Request.m_usComposeNumber = number;
+    m_Request.m_dComposeValue = value;
+    if (m_Request.m_pParameterSet) m_Request.m_pParameterSet->pPreliminaryPath = m_pRecord->pPreliminaryPath;
+}
+
+void FReqManager::Run() {
+    m_pPool->Request(&m_Request);
+    while (m_Request.m_Status.IsBusy()) m_pPool->Idle();
+}
+
+void FReqManager::CompleteAutoAdjustRequest(tagAdjustmentParameters* record, E_SELF_ADJ kind) {
+    if (!m_Request.m_bMeasured) return;
+    tagAdjustmentParameters const& result = m_Request.m_Result;
+    std::fill(std::begin(record->auiPresence), std::end(record->auiPresence), 0u);
+    if (kind == E_SELF_ADJ_AUTO || kind == E_SELF_ADJ_AUTO_MONO) {
+        TAKE_FIELD(*record, result, srToneCurveHighlights);
+        TAKE_FIELD(*record, result, srToneCurveLights);
+        TAKE_FIELD(*record, result, srToneCurveDarks);
+        TAKE_FIELD(*record, result, srToneCurveShadows);
+        TAKE_FIELD(*record, result, usToneCurveMode);
+        TAKE_FIELD(*record, result, usToneCurve1);
+        TAKE_FIELD(*record, result, usToneCurve2);
+        TAKE_FIELD(*record, result, usToneCurve3);
+        TAKE_FIELD(*record, result, usToneCurve4);
+    }
+    if (record->usProcessMode == 0) {
+        if (kind == E_SELF_ADJ_AUTO) {
+            TAKE_FIELD(*record, result, srColorContrast);
+            TAKE_FIELD(*record, result, srColorShadow);
+            TAKE_FIELD(*record, result, srColorHighlight);
+            TAKE_FIELD(*record, result, srColorSaturation);
+            TAKE_FIELD(*record, result, srColorSharpness);
+            TAKE_FIELD(*record, result, srColorFillLight);
+            record->usColorAdjustR = result.usColorAdjustR;
+            record->usColorAdjustG = result.usColorAdjustG;
+            record->usColorAdjustB = result.usColorAdjustB;
+        }
+        TAKE_FIELD(*record, result, srColorExposure);
+    } else {
+        if (kind == E_SELF_ADJ_AUTO_MONO) {
+            TAKE_FIELD(*record, result, srMonoContrast);
+            TAKE_FIELD(*record, result, srMonoShadow);
+            TAKE_FIELD(*record, result, srMonoHighlight);
+            TAKE_FIELD(*record, result, srMonoSharpness);
+            TAKE_FIELD(*record, result, srMonoFillLight);
+        }
+        TAKE_FIELD(*record, result, srMonoExposure);
+    }
+    if (record->uiOption84 == 0 && m_uiMode != MODE_OUTPUT_8_6 && m_uiMode != MODE_OUTPUT_16_7) {
+        TAKE_FIELD(*record, result, usWidth);
+        TAKE_FIELD(*record, result, usHeight);
+    }
+}
+
+void FReqManager::CompleteGrayBalanceRequest(tagAdjustmentParameters* record) {
+    if (m_Request.m_uiType != FIPManagerRequest::GrayBalance) return;
+    TAKE_FIELD(*record, *GetParameterSet(), usColorAdjustR);
+    TAKE_FIELD(*record, *GetParameterSet(), usColorAdjustG);
+    TAKE_FIELD(*record, *GetParameterSet(), usColorAdjustB);
+}
+
+void FReqManager::CompletedefringeRequest(tagAdjustmentParameters* record) {
+    if (m_Request.m_uiType != FIPManagerRequest::Defringe) return;
+    constexpr uint16_t kNoHue = 0xFFFF;
+    constexpr uint16_t kFirst = 1, kSecond = 2, kBoth = 3;
+    tagAdjustmentParameters const& set = *GetParameterSet();
+    if (set.usDefringeHue2 == kNoHue) {
+        TAKE_FIELD(*record, set, usDefringeHue1);
+        record->usDefringeFlags =
+            record->usDefringeFlags == kSecond || record->usDefringeFlags == kBoth ? kBoth : kFirst;
+        if (record->usDefringeFlags == kBoth) SetFieldPresent(*record, NUMBER_OF(usDefringeHue2));
+    }
+    if (set.usDefringeHue1 == kNoHue) {
+        TAKE_FIELD(*record, set, usDefringeHue2);
+        record->usDefringeFlags =
+            record->usDefringeFlags == kFirst || record->usDefringeFlags == kBoth ? kBoth : kSecond;
+        if (record->usDefringeFlags == kBoth) SetFieldPresent(*record, NUMBER_OF(usDefringeHue1));
+    }
+}
+
+int InitiateQelIpRequest(SensorProfile const& profile, tagAdjustmentParameters* record, FRect const& rectangle,
+                         uint32_t mode, stSurfacePointer* surfaces, void* rawImage, ProgressCallback progress,
+                         int32_t progressBase, uint16_t capacityMiB, void* output, bool skip) {
+    if (skip) return 0;
+    FReqManager manager(profile, record, rectangle, mode, rawImage, capacityMiB, output);
+    manager.SetInitialProgress(progressBase);
+    if (!manager.UpdateAdjustParams()) return kNoParameterSet;
+    if (!manager.SetupProcessRequest(surfaces, progress)) return -1;
+    manager.Run();
+
+    FIPManagerRequest& request = manager.GetRequest();
+    E_SELF_ADJ kind = record->usProcessMode == 1 ? E_SELF_ADJ_AUTO_MONO : E_SELF_ADJ_AUTO;
+    if (request.m_Status.IsComplete()) {
+        manager.CompleteAutoAdjustRequest(record, kind);
+        if (request.m_bComposeNeeded) return 4;
+        return request.m_bMeasured ? kDoneWithAutoAdjust : 0;
+    }
+    if (request.m_Status.IsCancelled()) return 1;
+    if (request.m_Status.IsDivided()) {
+        if (mode != MODE_OUTPUT_8 && mode != MODE_OUTPUT_16) manager.CompleteAutoAdjustRequest(record, kind);
+        return 3;
+    }
+    return FailureResult(request.m_Status.ErrorCode(), true, true);
+}
+
+int InitiateQelAutoAdjustRequest(SensorProfile const& profile, tagAdjustmentParameters* record, E_SELF_ADJ kind,
+                                 uint16_t x, uint16_t y, uint32_t mode, void* rawImage, stSurfacePointer* surfaces,
+                                 ProgressCallback progress) {
+    FReqManager manager(profile, record, FRect(), mode, rawImage, 0, nullptr);
+    if (!manager.UpdateAdjustParams()) return kNoParameterSet;
+    switch (kind) {
+        case E_SELF_ADJ_AUTO:
+        case E_SELF_ADJ_AUTO_MONO:
+            manager.SetupAutoAdjustRequest(surfaces, -1, -1, kind == E_SELF_ADJ_AUTO_MONO, progress);
+            break;
+        case E_SELF_ADJ_AUTO_AT_POINT:
+        case E_SELF_ADJ_AUTO_AT_POINT_MONO:
+            manager.SetupAutoAdjustRequest(surfaces, x, y, kind == E_SELF_ADJ_AUTO_AT_POINT_MONO, progress);
+            break;
+        case E_SELF_ADJ_GRAY_BALANCE:
+            manager.SetupGrayBalanceRequest(surfaces, x, y, progress);
+            break;
+        case E_SELF_ADJ_DEFRINGE:
+            manager.SetupDefringeRequest(surfaces, x, y, progress);
+            break;
+        default:
+            FDebugPrintf("InitiateQelAutoAdjustRequest(): Unknown request type\n");
+            return -4;
+    }
+    manager.Run();
+
+    FAsync const& status = manager.GetRequest().m_Status;
+    if (status.IsComplete()) {
+        if (kind == E_SELF_ADJ_GRAY_BALANCE) {
+            manager.CompleteGrayBalanceRequest(record);
+        } else if (kind == E_SELF_ADJ_DEFRINGE) {
+            manager.CompletedefringeRequest(record);
+        } else {
+            manager.CompleteAutoAdjustRequest(record, kind);
+        }
+        return 0;
+    }
+    return status.IsCancelled() ? 1 : FailureResult(status.ErrorCode(), false, true);
+}
+
+int InitiateQelComposeRequest(SensorProfile const& profile, tagAdjustmentParameters record, FRect const& rectangle,
+                              uint32_t mode, stSurfacePointer* surfaces, void* frame, uint16_t total, uint16_t number,
+                              double value, ProgressCallback progress, int32_t progressBase) {
+    FReqManager manager(profile, &record, rectangle, mode, frame, 0, nullptr);
+    manager.SetInitialProgress(progressBase);
+    if (!manager.SetupAdjustParams()) return kNoParameterSet;
+    manager.SetupComposeRequest(surfaces, total, number, value, progress);
+    manager.Run();
+
+    FIPManagerRequest const& request = manager.GetRequest();
+    if (request.m_Status.IsComplete()) return request.m_bAllCached ? 2 : 0;
+    if (request.m_Status.IsCancelled()) return 1;
+    if (request.m_Status.IsDivided()) return 3;
+    return FailureResult(request.m_Status.ErrorCode(), false, false);
+}
+
+int InitiateCleanUp(uint16_t windowId, E_FREE_DLL kind) {
+    FICache* cache = FICache::Create();
+    if (kind == E_FREE_DLL_ALL) {
+        cache->RemoveAllWithLabel(kParameterSet);
+        cache->RemoveAllWithLabel(kSaveProgress);
+        cache->DeleteMemBridge();
+    } else if (kind == E_FREE_DLL_WINDOW || kind == E_FREE_DLL_CACHE || kind == E_FREE_DLL_WINDOW_KEEP_BLOCKS) {
+        cache->RemoveAllWithLabel(WindowLabel(kParameterSet, windowId));
+        cache->RemoveAllWithLabel(WindowLabel(kSaveProgress, windowId));
+        FUnicodeStr fragment;
+        fragment.Format("WindowId:%d", windowId);
+        cache->FlushMemBridge(fragment);
+    }
+    return 0;
+}
