@@ -14,6 +14,8 @@ public:
     static constexpr uint32_t kSurfaceCount = 12;
     static constexpr uint32_t kLeastBlocks = 6;  // with fewer nothing can be developed
     static constexpr uint32_t kWindowCount = 4;
+    static constexpr uint16_t kMaxWidth = 10848;  // of an output
+    static constexpr uint16_t kMaxHeight = 7232;
 
     explicit EngineLibrary(SensorProfile const& profile);
     ~EngineLibrary();

@@ -14,21 +14,22 @@ function(add_module name)
   target_link_libraries(${name} PUBLIC flags)
 endfunction()
 
-# add_product(name FOLDER where [MODULE module] [ENTRY folder] [SOURCES folder] EXPORTS map): a shared library at
-# product/<where>/<name>.dylib that shows the names of the map and nothing else.
+# add_product(name FOLDER where [MODULE module] SOURCES folder-or-file... EXPORTS map): a shared library at
+# <where>/<name>.dylib that shows the names of the map and nothing else.
 function(add_product name)
-  cmake_parse_arguments(P "" "FOLDER;MODULE;EXPORTS" "ENTRY;SOURCES" ${ARGN})
+  cmake_parse_arguments(P "" "FOLDER;MODULE;EXPORTS" "SOURCES" ${ARGN})
   set(sources)
-  foreach(folder ${P_ENTRY} ${P_SOURCES})
-    file(GLOB found CONFIGURE_DEPENDS ${folder}/*.cpp)
-    list(APPEND sources ${found})
+  foreach(source ${P_SOURCES})
+    if(source MATCHES "\\.cpp$")
+      list(APPEND sources ${PROJECT_SOURCE_DIR}/${source})
+    else()
+      file(GLOB found CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/${source}/*.cpp)
+      list(APPEND sources ${found})
+    endif()
   endforeach()
-  if(NOT sources)
-    set(sources ${PROJECT_SOURCE_DIR}/cmake/empty.cpp)
-  endif()
   add_library(${name} MODULE ${sources})
   set_target_properties(${name} PROPERTIES PREFIX "" SUFFIX ".dylib"
-    LIBRARY_OUTPUT_DIRECTORY ${PROJECT_BINARY_DIR}/product/${P_FOLDER}
+    LIBRARY_OUTPUT_DIRECTORY ${PROJECT_BINARY_DIR}/${P_FOLDER}
     LINK_DEPENDS ${PROJECT_SOURCE_DIR}/${P_EXPORTS})
   target_link_libraries(${name} PRIVATE flags)
   if(P_MODULE)

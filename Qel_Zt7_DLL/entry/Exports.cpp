@@ -1,10 +1,18 @@
 // The exported entries of an engine. The same source stands in every engine library; each brings its own profile.
 
-#include "Qel_Zt7_DLL/EngineLibrary.h"
+#include <algorithm>
+#include <iterator>
 
-extern const SensorProfile& LibraryProfile();
+#include "Qel_Zt7_DLL/EngineLibrary.h"
+#include "Qel_Zt7_DLL/entry/LibraryProfile.h"
 
 static EngineLibrary gEngine(LibraryProfile());
+
+// The megabytes that this engine asks for, a block each.
+extern "C" __attribute__((visibility("default"))) uint32_t uiMemSize[EngineLibrary::kSurfaceCount];
+uint32_t uiMemSize[EngineLibrary::kSurfaceCount];
+[[maybe_unused]] static uint32_t* const gMemSizeEnd =
+    std::copy(std::begin(LibraryProfile().memSize), std::end(LibraryProfile().memSize), uiMemSize);
 
 LIBRARY_ENTRY int initialize(const char* key, tagDllCapabilityData* capability, const char* spillFolder) {
     return gEngine.initialize(key, capability, spillFolder);
