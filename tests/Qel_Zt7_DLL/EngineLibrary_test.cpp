@@ -1,0 +1,265 @@
+#include "Qel_Zt7_DLL/EngineLibrary.h"
+
+#include <gtest/gtest.h>
+
+#include "BuildSettings.h"
+#include "Library/lib_ImageProc/Src/FIPERequest.h"
+#include "Library/lib_ImageProc/Src/FIPManager.h"
+#include "tests/kit/EngineUser.h"
+#include "tests/kit/Process.h"
+#include "tests/kit/StandInExecutor.h"
+#include "tests/kit/TempFolder.h"
+
+namespace {
+
+using Field = EAdjustmentParameters;
+
+struct Sensor {
+    SensorProfile const* profile;
+    uint32_t dataFormat;
+};
+
+// Both engines over an executor whose stages add their inputs up: a stale or moved intermediate shows in the output.
+class Engine : public testing::TestWithParam<Sensor> {
+protected:
+    Engine()
+        : m_Library(*GetParam().profile),
+          user((StandInExecutor::Install(), EntriesOf(m_Library)), GetParam().dataFormat) {
+        EXPECT_EQ(Start(), 0);
+        user.record.usWidth = 224;
+        user.record.usHeight = 168;
+    }
+    ~Engine() override { StandInExecutor::Uninstall(); }
+
+    int Start() { return user.engine.initialize(ENGINE_HANDSHAKE, &capability, m_Spill.Path().c_str()); }
+    // The engine forgets everything, as if its process were new.
+    void StartAgain() {
+        EXPECT_EQ(user.engine.freeDllMemory(E_FREE_DLL_ALL, user.record.usWindowId, EngineUser::ReturnBlock), 0);
+        EXPECT_EQ(user.engine.finalize(), 0);
+        EXPECT_EQ(Start(), 0);
+    }
+    std::vector<uint8_t> DevelopAfresh(uint32_t mode) {
+        StartAgain();
+        EXPECT_EQ(user.Develop(mode), 0);
+        std::vector<uint8_t> fresh = user.output;
+        StartAgain();
+        return fresh;
+    }
+
+    TempFolder m_Spill;
+    EngineLibrary m_Library;
+
+public:
+    EngineUser user;
+    tagDllCapabilityData capability = {};
+};
+INSTANTIATE_TEST_SUITE_P(, Engine,
+                         testing::Values(Sensor{&kPellionProfile, 37}, Sensor{&kCorvelProfile, 39},
+                                         Sensor{&kCorvelProfile, 41}),
+                         [](auto const& sensor) {
+                             return std::string(sensor.param.profile->name) + std::to_string(sensor.param.dataFormat);
+                         });
+
+TEST_P(Engine, SurvivesACancelAtEveryProgressReport) {
+    std::vector<uint8_t> const fresh = DevelopAfresh(MODE_PREVIEW);
+    int reports = 0;
+    for (int answer = 1; answer == 1; ++reports) {
+        EngineUser::sm_Cancel = [left = reports]() mutable { return left-- == 0; };
+        answer = user.Develop(MODE_PREVIEW);
+        EXPECT_TRUE(answer == 0 || answer == 1);
+        EngineUser::sm_Cancel = nullptr;
+        ASSERT_EQ(user.Develop(MODE_PREVIEW), 0);
+        ASSERT_EQ(user.output, fresh) << "after a cancel at report " << reports;
+        StartAgain();
+    }
+    EXPECT_GT(reports, 15);
+}
+
+TEST_P(Engine, SurvivesTroubleInEveryStage) {
+    std::vector<uint8_t> const fresh = DevelopAfresh(MODE_PREVIEW);
+    constexpr uint32_t stages[] = {FIPERequest::PreprocessStage, FIPERequest::StageAutoParam, FIPERequest::Stage1,
+                                   FIPERequest::Stage2,          FIPERequest::Stage2B,        FIPERequest::Stage3,
+                                   FIPERequest::GenerateToneLUT, FIPERequest::Stage4};
+    struct {
+        StandInExecutor::Trouble trouble;
+        int answer;
+    } const troubles[] = {{StandInExecutor::Fail, -11},
+                          {StandInExecutor::Throw, -14},
+                          {StandInExecutor::ThrowOther, -14},
+                          {StandInExecutor::Cancel, 1},
+                          {StandInExecutor::WaitForever, 1}};
+    for (uint32_t stage : stages) {
+        for (auto [trouble, answer] : troubles) {
+            SCOPED_TRACE(testing::Message() << "trouble " << trouble << " in stage " << stage);
+            StandInExecutor::Plan(stage, trouble);
+            EngineUser::sm_Cancel = StandInExecutor::IsWaitingForever;
+            EXPECT_EQ(user.Develop(MODE_PREVIEW), answer);
+            EngineUser::sm_Cancel = nullptr;
+            ASSERT_EQ(user.Develop(MODE_PREVIEW), 0);
+            ASSERT_EQ(user.output, fresh);
+            StartAgain();
+        }
+    }
+}
+
+TEST_P(Engine, RefusesWhatItCannotDevelop) {
+    tagAdjustmentParameters const good = user.record;
+    std::vector<float> const raw = user.raw;
+    std::vector<uint8_t> const calibration = user.calibration;
+    struct {
+        char const* what;
+        int answer;
+        std::function<void()> spoil;
+        uint32_t mode = MODE_PREVIEW;
+    } const cases[] = {
+        {"a window that cannot be", -1, [&] { user.record.usWindowId = 4; }},
+        {"settings of which most are missing", -13, [&] { user.SendOnly({Field::srColorExposure}); }},
+        {"no calibration data", -2, [&] { user.record.pCalibrationData = nullptr; }},
+        {"empty calibration data", -14, [&] { std::fill(user.calibration.begin(), user.calibration.end(), 0); }},
+        {"calibration data without areas", -2,
+         [&] {
+             std::vector<uint8_t> other = CalibrationWriter().Matrix<float>("CaptureISO", {1}, {100}).Blocks();
+             std::fill(std::copy(other.begin(), other.end(), user.calibration.begin()), user.calibration.end(), 0);
+         }},
+        {"another maker's sensor", -4, [&] { user.record.usCameraType = 7; }},
+        {"an output that is too large", -2, [&] { user.record.usWidth = EngineLibrary::kMaxWidth + 1; }, MODE_DEVELOP},
+        {"an output without size", -2, [&] { user.record.usHeight = 0; }},
+        {"no picture", -1, [&] { user.raw.clear(), user.raw.shrink_to_fit(); }},
+        {"a part that was never begun", -1, [] {}, MODE_NEXT_STRIP},
+        {"too little memory", -13, [] { EngineUser::sm_iBlocks = 5; }},
+    };
+    for (auto const& c : cases) {
+        SCOPED_TRACE(c.what);
+        StartAgain();
+        c.spoil();
+        EXPECT_EQ(user.Develop(c.mode), c.answer);
+        EXPECT_TRUE(EngineUser::sm_iLent == 0 || EngineUser::sm_iLent == EngineUser::sm_iBlocks);
+        user.record = good;
+        user.raw = raw;
+        std::copy(calibration.begin(), calibration.end(), user.calibration.begin());
+        EngineUser::sm_iBlocks = 6;
+        EXPECT_EQ(user.Develop(MODE_PREVIEW), 0);
+    }
+}
+
+TEST_P(Engine, NeedsItsKeyAndItsBeginning) {
+    EXPECT_EQ(user.engine.initialize(nullptr, &capability, nullptr), -2);
+    EXPECT_EQ(user.engine.initialize("Fieldlight", &capability, nullptr), -2);
+    EXPECT_EQ(user.engine.finalize(), 0);
+    EXPECT_EQ(user.Develop(MODE_PREVIEW), -1);
+    EXPECT_EQ(EngineUser::sm_iLent, 0);
+}
+
+TEST_P(Engine, DevelopsTheSameInMoreMemory) {
+    std::vector<uint8_t> const fresh = DevelopAfresh(MODE_PREVIEW);
+    EngineUser::sm_iBlocks = 12;
+    for (int i = 0; i < 3; ++i) {
+        EXPECT_EQ(user.Develop(MODE_PREVIEW), 0);
+        EXPECT_EQ(user.output, fresh);
+    }
+    EXPECT_EQ(EngineUser::sm_iLent, 12);
+}
+
+// What a slider costs: its own stage and those behind it, from the intermediates that are still good.
+TEST_P(Engine, RunsOnlyTheStagesThatAChangeConcerns) {
+    using R = FIPERequest;
+    auto bits = [](std::initializer_list<uint32_t> stages) {
+        uint32_t all = 0;
+        for (uint32_t stage : stages) all |= 1u << stage;
+        return all;
+    };
+    uint32_t const tone = bits({R::GenerateToneLUT, R::Stage4}), stage3 = tone | bits({R::Stage3}),
+                   stage2B = stage3 | bits({R::Stage2B}), stage2 = stage2B | bits({R::Stage2}),
+                   stage1 = stage2 | bits({R::Stage1});
+    tagAdjustmentParameters& record = user.record;
+    struct {
+        Field field;
+        std::function<void()> change;
+        uint32_t stages;
+    } const cases[] = {
+        {Field::srColorExposure, [&] { record.srColorExposure.iNumerator = 5; }, tone},
+        {Field::srColorFillLight, [&] { record.srColorFillLight.iNumerator = 5; }, tone},
+        {Field::srColorSharpness, [&] { record.srColorSharpness.iNumerator = 5; }, stage3},
+        {Field::usOrientation, [&] { record.usOrientation = 3; }, stage3},
+        {Field::srColorLuma, [&] { record.srColorLuma.iNumerator = 3; }, stage2B},
+        {Field::usWhiteBalance, [&] { record.usWhiteBalance = 2; }, stage2},
+        {Field::bPreprocessOption1, [&] { record.bPreprocessOption1 = 1; }, stage2},
+        {Field::srChroma, [&] { record.srChroma.iNumerator = 3; }, stage1},
+        {Field::usCropRight, [&] { record.usCropRight = 400; }, stage1},
+        {Field::srColorExposure, [] {}, tone},
+    };
+    tagAdjustmentParameters const unchanged = record;
+    for (uint32_t mode : {MODE_PREVIEW, MODE_DEVELOP}) {
+        record = unchanged;
+        ASSERT_EQ(user.Develop(mode), 0);
+        for (auto const& c : cases) {
+            SCOPED_TRACE(testing::Message() << "field " << static_cast<int>(c.field) << ", mode " << mode);
+            bool cropped = mode == MODE_DEVELOP && c.field == Field::usCropRight;
+            uint32_t before[R::TypeCount], ran = 0;
+            for (uint32_t i = 0; i < R::TypeCount; ++i) before[i] = StandInExecutor::GetRunCount(i);
+            c.change();
+            user.SendOnly({c.field});
+            ASSERT_EQ(user.Develop(mode), 0);
+            for (uint32_t i = 0; i < R::TypeCount; ++i) ran |= (StandInExecutor::GetRunCount(i) != before[i]) << i;
+            EXPECT_EQ(ran, cropped ? stage3 : c.stages);
+            std::vector<uint8_t> const changed = user.output;
+            if (&c == std::end(cases) - 1) {
+                user.SendEverything();
+                EXPECT_EQ(changed, DevelopAfresh(mode));
+            }
+        }
+    }
+}
+
+// A large output comes in parts that, put together, are the whole.
+TEST_P(Engine, DeliversALargeOutputInParts) {
+    uint32_t const limit = GetParam().profile->splitLimitFull;
+    user.record.usWidth = 6000;
+    user.record.usHeight = static_cast<uint16_t>(limit / 6000 + 1);
+    user.record.uiImageSizeMode = 1;
+    ASSERT_EQ(user.Develop(MODE_OUTPUT_16), 0);
+    EXPECT_EQ(user.strips, (user.record.usHeight + 1499u) / 1500);
+    std::vector<uint8_t> const parts = user.output;
+    tagAdjustmentParameters none = user.record;
+    EXPECT_EQ(
+        user.engine.requestProcess(&none, {-1, -1, -1, -1}, MODE_NEXT_STRIP, user.raw.data(), EngineUser::GetBlock,
+                                   EngineUser::ReturnBlock, EngineUser::Progress, 0, user.output.data()),
+        -1);
+    user.record.uiImageSizeMode = 3;
+    ASSERT_EQ(user.Develop(MODE_OUTPUT_16), 0);
+    EXPECT_EQ(user.strips, 1u);
+    EXPECT_TRUE(user.output == parts);
+}
+
+TEST_P(Engine, NeverWritesBeyondASmallBuffer) {
+    user.record.usWidth = 3000;
+    user.record.usHeight = 2000;
+    ASSERT_EQ(user.Develop(MODE_OUTPUT_8), 0);
+    std::vector<uint8_t> const whole = user.output;
+    user.capacityMiB = 14;
+    if (GetParam().profile->splitByBuffer) {
+        EXPECT_EQ(user.Develop(MODE_OUTPUT_8), 0);
+        EXPECT_EQ(user.strips, 2u);
+        EXPECT_TRUE(user.output == whole);
+    } else {
+        EXPECT_EQ(user.Develop(MODE_OUTPUT_8), -14);
+    }
+}
+
+TEST_P(Engine, DevelopsAThousandPreviewsWithoutGrowing) {
+    size_t before = 0, threads = 0;
+    for (int i = 0; i < 1000; ++i) {
+        if (i % 50 == 0) user.SendEverything();
+        EngineUser::sm_Cancel = [left = i % 7 == 0 ? i % 20 : -1]() mutable { return left-- == 0; };
+        user.record.srColorExposure.iNumerator = i % 20;
+        user.record.srColorSharpness.iNumerator = i / 3 % 20;
+        int answer = user.Develop(MODE_PREVIEW);
+        ASSERT_TRUE(answer == 0 || answer == 1) << answer;
+        user.SendOnly({Field::srColorExposure, Field::srColorSharpness});
+        if (i == 200) before = ResidentBytes(), threads = ThreadCount();
+    }
+    EXPECT_EQ(ThreadCount(), threads);
+    EXPECT_LE(ResidentBytes(), before + (4 << 20));
+}
+
+}  // namespace

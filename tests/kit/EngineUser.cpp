@@ -1,0 +1,127 @@
+#include "tests/kit/EngineUser.h"
+
+#include <dlfcn.h>
+#include <sys/mman.h>
+
+#include <cstring>
+#include <map>
+
+#include "BuildSettings.h"
+#include "Library/lib_ImageProc/Src/FIPManager.h"
+
+int EngineUser::sm_iBlocks = 6;
+int EngineUser::sm_iLent = 0;
+std::vector<int> EngineUser::sm_aProgress;
+std::function<bool()> EngineUser::sm_Cancel;
+
+static std::map<void*, size_t>& Blocks() {
+    static std::map<void*, size_t> blocks;
+    return blocks;
+}
+
+EngineEntries EntriesOf(EngineLibrary& e) {
+    return {
+        [&](auto... a) { return e.initialize(a...); },
+        [&](auto... a) { return e.requestProcess(a...); },
+        [&](auto... a) { return e.querySelfAdjustment(a...); },
+        [&](auto... a) { return e.freeDllMemory(a...); },
+        [&](auto... a) { return e.finalize(a...); },
+    };
+}
+
+template <class Entry>
+static Entry* Find(void* library, char const* name) {
+    return reinterpret_cast<Entry*>(dlsym(library, name));
+}
+
+EngineEntries EntriesOf(void* library) {
+    return {Find<InitializeEntry>(library, "initialize"), Find<RequestProcessEntry>(library, "requestProcess"),
+            Find<QuerySelfAdjustmentEntry>(library, "querySelfAdjustment"),
+            Find<FreeDllMemoryEntry>(library, "freeDllMemory"), Find<FinalizeEntry>(library, "finalize")};
+}
+
+EngineUser::EngineUser(EngineEntries entries, uint32_t dataFormat) : engine(std::move(entries)), camera(dataFormat) {
+    raw = DecodedPixels(camera.Expose(PatchesScene(), 20));
+    calibration = camera.CalibrationData();
+    calibration.resize(8764600);  // as the driver hands it over
+
+    uint16_t width = static_cast<uint16_t>(camera.active.right - camera.active.left + 1);
+    uint16_t height = static_cast<uint16_t>(camera.active.bottom - camera.active.top + 1);
+    record.usFieldCount = 128;
+    record.usWidth = record.usCropRight = width;
+    record.usHeight = record.usCropBottom = height;
+    record.usOrientation = 1;
+    record.usCameraType = dataFormat >= 39 ? 24 : 23;
+    record.usCroppedReadout = dataFormat >= 41;
+    record.pCalibrationData = calibration.data();
+    record.uiOption84 = 0;
+    record.usWindowId = 1;
+    SendEverything();
+    sm_iBlocks = 6;
+    sm_Cancel = nullptr;
+    sm_aProgress.clear();
+}
+
+EngineUser::~EngineUser() {
+    engine.freeDllMemory(E_FREE_DLL_ALL, 1, ReturnBlock);
+    engine.finalize();
+}
+
+void EngineUser::SendEverything() {
+    for (uint32_t& word : record.auiPresence) word = 0xFFFFFFFF;
+}
+
+void EngineUser::SendOnly(std::initializer_list<EAdjustmentParameters> fields) {
+    for (uint32_t& word : record.auiPresence) word = 0;
+    for (EAdjustmentParameters field : fields) {
+        uint32_t number = static_cast<uint32_t>(field);
+        record.auiPresence[number / 32] |= 1u << number % 32;
+    }
+}
+
+int EngineUser::Develop(uint32_t mode) {
+    sm_aProgress.clear();
+    constexpr size_t kHeader = 54;
+    output.clear();
+    strips = 0;
+    std::vector<uint8_t> buffer(kHeader + (size_t{record.usWidth} + 1) * 6 * record.usHeight + 1024);
+    for (;;) {
+        tagAdjustmentParameters sent = record;
+        int answer = engine.requestProcess(&sent, {-1, -1, -1, -1}, mode, raw.data(), GetBlock, ReturnBlock, Progress,
+                                           capacityMiB, buffer.data());
+        if (answer != 0 && answer != 3) return answer;
+        uint32_t bytes;
+        std::memcpy(&bytes, buffer.data() + 2, sizeof bytes);
+        output.insert(output.end(), buffer.begin() + kHeader, buffer.begin() + bytes);
+        ++strips;
+        if (answer == 0) return 0;
+        mode = MODE_NEXT_STRIP;
+    }
+}
+
+int EngineUser::GetBlock(int megabytes, void** block, uint32_t* info) {
+    if (sm_iLent == sm_iBlocks) return 1;
+    size_t size = static_cast<size_t>(megabytes) << 20;
+    *block = mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+    if (*block == MAP_FAILED) return 1;
+    // The class that an engine asks for, with enough blocks in it.
+    uint32_t sizeClass = megabytes <= 31 ? 10 : megabytes <= 74 ? 6 : megabytes <= 180 ? 5 : megabytes <= 270 ? 2 : 1;
+    *info = 12u << 24 | sizeClass << 16 | 1;
+    Blocks()[*block] = size;
+    ++sm_iLent;
+    return 0;
+}
+
+int EngineUser::ReturnBlock(void* block, uint32_t) {
+    auto found = Blocks().find(block);
+    if (found == Blocks().end()) return -1;
+    munmap(block, found->second);
+    Blocks().erase(found);
+    --sm_iLent;
+    return 0;
+}
+
+int EngineUser::Progress(int value) {
+    sm_aProgress.push_back(value);
+    return sm_Cancel && sm_Cancel() ? 1 : 0;
+}

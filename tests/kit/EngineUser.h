@@ -1,0 +1,56 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <initializer_list>
+#include <vector>
+
+#include "Qel_Zt7_DLL/EngineLibrary.h"
+#include "interface/EngineInterface.h"
+#include "tools/camera/SyntheticCamera.h"
+
+// The entries of an engine, linked or loaded.
+struct EngineEntries {
+    std::function<InitializeEntry> initialize;
+    std::function<RequestProcessEntry> requestProcess;
+    std::function<QuerySelfAdjustmentEntry> querySelfAdjustment;
+    std::function<FreeDllMemoryEntry> freeDllMemory;
+    std::function<FinalizeEntry> finalize;
+};
+EngineEntries EntriesOf(EngineLibrary& engine);
+EngineEntries EntriesOf(void* library);  // a handle of dlopen
+
+// Uses an engine as the plug-in does: lends it memory, keeps a window's settings, and puts strips together. One at a
+// time in a program, since callbacks carry no context.
+class EngineUser {
+public:
+    explicit EngineUser(EngineEntries entries, uint32_t dataFormat = 37);
+    ~EngineUser();  // gives the memory back and ends the engine
+    EngineUser(EngineUser const&) = delete;
+    EngineUser& operator=(EngineUser const&) = delete;
+
+    // A whole picture in the given mode, all strips of it. The answer of the last call; `output` holds the pixels
+    // behind the headers, `strips` how many there were.
+    int Develop(uint32_t mode);
+    void SendEverything();                                               // marks all fields of the record as present
+    void SendOnly(std::initializer_list<EAdjustmentParameters> fields);  // of a window that knows the rest
+
+    EngineEntries engine;
+    SyntheticCamera camera;
+    tagAdjustmentParameters record;
+    std::vector<float> raw;
+    std::vector<uint8_t> calibration;
+    uint16_t capacityMiB = 0;
+    std::vector<uint8_t> output;
+    uint32_t strips = 0;
+
+    // The caller's side: how many blocks there are to lend, how many are out, what was reported, and whether a report
+    // is answered with a cancel.
+    static int sm_iBlocks;
+    static int sm_iLent;
+    static std::vector<int> sm_aProgress;  // of the last picture
+    static std::function<bool()> sm_Cancel;
+    static int GetBlock(int megabytes, void** block, uint32_t* info);
+    static int ReturnBlock(void* block, uint32_t info);
+    static int Progress(int value);
+};

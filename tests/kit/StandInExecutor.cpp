@@ -1,0 +1,186 @@
+#include "tests/kit/StandInExecutor.h"
+
+#include <algorithm>
+#include <chrono>
+#include <thread>
+#include <vector>
+
+#include "Library/lib_ImageProc/Src/FIPERequest.h"
+#include "Library/lib_Util/Src/FException.h"
+
+namespace {
+
+std::atomic<uint32_t> gTroubleType = FIPERequest::TypeCount;
+std::atomic<uint32_t> gTrouble = StandInExecutor::None;
+std::atomic<bool> gWaitsForever = false;
+std::atomic<uint32_t> gRuns[FIPERequest::TypeCount];
+
+template <class Pixel, class Value>
+void Fill(FPixmapTemplate<Pixel>* map, Value value) {
+    for (int y = 0; y < map->GetRows(); ++y) {
+        for (int x = 0; x < map->GetCols(); ++x) value(*map->PixelAt(x, y), x, y);
+    }
+}
+
+// The pixel of another map at the same place of the picture.
+template <class Pixel>
+Pixel const& Same(FPixmapTemplate<Pixel> const* map, int x, int y, FPixmap const* of) {
+    return *map->PixelAt(x * map->GetCols() / of->GetCols(), y * map->GetRows() / of->GetRows());
+}
+
+uint16_t ToSample(float value) { return static_cast<uint16_t>(std::clamp(value, 0.0f, 65535.0f)); }
+
+void Run(FIPERequestZt7PreprocessStage& r) {
+    Fill(r.m_pStagePreOutImage, [&](FPixelClassFlt32RGB& p, int x, int y) {
+        if (r.m_pRawLow) {
+            p = *r.m_pRawLow->PixelAt(x, y);
+        } else {
+            FPixelClass32RGBBBB const& raw = *r.m_pRaw->PixelAt(x, y);
+            p = FColorFloat32(raw.r, raw.g, raw.b1);
+        }
+    });
+    Fill(r.m_pStagePreOutBlue, [&](FPixelClassFlt32Mono& p, int x, int y) {
+        p = r.m_pRawLow ? r.m_pRawLow->PixelAt(x, y)->b : (&r.m_pRaw->PixelAt(x / 2, y / 2)->b1)[x % 2 + y % 2 * 2];
+    });
+    Fill(r.m_pSatMap, [&](FPixelClass8Mono& p, int x, int y) { p = static_cast<uint8_t>(x + y); });
+    Fill(r.m_pGhostMap, [&](FPixelClass8Mono& p, int x, int y) { p = static_cast<uint8_t>(x ^ y); });
+    Fill(r.m_pRtnxMap, [&](FPixelClass16SMono& p, int x, int y) { p = static_cast<int16_t>(x % 50 + y % 30); });
+}
+
+void Run(FIPERequestZt7Stage1& r) {
+    Fill(r.m_pStage1OutImage, [&](FPixelClassFlt32RGB& p, int x, int y) {
+        FPixelClassFlt32RGB const& in = *r.m_pPreprocessImage->PixelAt(x, y);
+        p = FColorFloat32(in.r + 1, in.g + 2, in.b + 3);
+    });
+}
+
+void Run(FIPERequestZt7Stage2& r) {
+    Fill(r.m_pStage2OutImage, [&](FPixelClassFlt32RGB& p, int x, int y) {
+        FPixelClassFlt32RGB& in = *r.m_pStage1Processed->PixelAt(x, y);
+        p = FColorFloat32(in.g, in.b, in.r);
+    });
+}
+
+void Run(FIPERequestZt7Stage2B& r) {
+    // Two inputs lie where the output goes.
+    size_t count =
+        static_cast<size_t>(r.m_pPreprocessed->GetCols()) * static_cast<size_t>(r.m_pPreprocessed->GetRows());
+    std::vector<float> sums(count);
+    for (size_t i = 0; i < count; ++i) sums[i] = r.m_pPreprocessed->GetBuffer()[i].r + r.m_pStage1Img->GetBuffer()[i].g;
+    int columns = r.m_pPreprocessed->GetCols(), rows = r.m_pPreprocessed->GetRows();
+    Fill(r.m_pStage2BOutImage, [&](FPixelClass48RGB& p, int x, int y) {
+        int cx = x * columns / r.m_pStage2BOutImage->GetCols(), cy = y * rows / r.m_pStage2BOutImage->GetRows();
+        float sum = sums[static_cast<size_t>(cy) * static_cast<size_t>(columns) + static_cast<size_t>(cx)];
+        FPixelClassFlt32RGB const& stage2 = *r.m_pStage2Image->PixelAt(cx, cy);
+        float blue = Same(r.m_pPreprocessedBlue, x, y, r.m_pStage2BOutImage);
+        p.r = ToSample(sum + stage2.r);
+        p.g = ToSample(blue + stage2.g);
+        p.b = ToSample(blue + Same(r.m_pSatMap, x, y, r.m_pStage2BOutImage));
+    });
+    Fill(r.m_pStage2ImageL, [&](FPixelClass16SMono& p, int x, int y) { p = static_cast<int16_t>(x - y); });
+    r.m_dSignalMaximum = 1234;
+}
+
+void Run(FIPERequestZt7Stage3& r) {
+    Fill(r.m_pColorSharpL, [&](FPixelClass48SRGB& p, int x, int y) {
+        int16_t l = *r.m_pStage2ImageL->PixelAt(x, y);
+        p.r = p.g = p.b = l;
+    });
+    Fill(r.m_pOutImage, [&](FPixelClass48RGB& p, int x, int y) {
+        p = Same(r.m_pStage2BImage, x, y, r.m_pOutImage);
+        p.r = static_cast<uint16_t>(p.r + Same(r.m_pColorSharpL, x, y, r.m_pOutImage).r);
+    });
+    Fill(r.m_pOutImageRtnx,
+         [&](FPixelClass16SMono& p, int x, int y) { p = Same(r.m_pRtnxImage, x, y, r.m_pOutImageRtnx); });
+}
+
+void Run(FIPERequestZt7Stage4& r) {
+    auto render = [&](auto* map, int shift) {
+        Fill(map, [&](auto& p, int x, int y) {
+            int sx = x * r.m_pStage3Image->GetCols() / map->GetCols();
+            int sy = (y + static_cast<int>(r.m_uiFirstRow)) * r.m_pStage3Image->GetRows() /
+                     std::max(r.m_szOutput.GetRows(), map->GetRows());
+            FPixelClass48RGB const& in = *r.m_pStage3Image->PixelAt(sx, sy);
+            int add = *r.m_pStage3ImageRtnx->PixelAt(sx, sy) + r.m_pToneLUT[7];
+            using Sample = decltype(p.r);
+            p.r = static_cast<Sample>((in.r + add) >> shift);
+            p.g = static_cast<Sample>((in.g + add) >> shift);
+            p.b = static_cast<Sample>((in.b + add) >> shift);
+        });
+    };
+    if (r.m_pOutImage->GetPixelType() == FPixmap::RGB48) {
+        render(static_cast<FPixmapTemplate<FPixelClass48RGB>*>(r.m_pOutImage), 0);
+    } else {
+        render(static_cast<FPixmapTemplate<FPixelClass24RGB>*>(r.m_pOutImage), 8);
+    }
+}
+
+void Run(FIPERequestGenerateToneLUT& r) {
+    for (int i = 0; i < 3 * 65536; ++i) r.m_pToneLUT[i] = r.m_pToneCurveEditorLUT[i] = static_cast<uint16_t>(i);
+}
+
+}  // namespace
+
+void StandInExecutor::Install() {
+    sm_pFactory = []() -> FIIPEngine2* { return new StandInExecutor; };
+}
+void StandInExecutor::Uninstall() { sm_pFactory = nullptr; }
+
+void StandInExecutor::Plan(uint32_t requestType, Trouble trouble) {
+    gTrouble = trouble;
+    gTroubleType = requestType;
+}
+
+bool StandInExecutor::IsWaitingForever() { return gWaitsForever; }
+uint32_t StandInExecutor::GetRunCount(uint32_t requestType) { return gRuns[requestType]; }
+
+FAsync::State StandInExecutor::Process(FIPERequest& request) {
+    uint32_t type = request.Type();
+    ++gRuns[type];
+    if (gTroubleType == type) {
+        gTroubleType = FIPERequest::TypeCount;
+        switch (gTrouble.load()) {
+            case Fail:
+                throw StageFailure{11, "told to fail"};
+            case Throw:
+                throw FException("told to throw");
+            case ThrowOther:
+                throw 1;
+            case Cancel:
+                return FAsync::Cancelled;
+            case WaitForever:
+                gWaitsForever = true;
+                while (!request.m_Status.m_bCancel) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+                gWaitsForever = false;
+                return FAsync::Cancelled;
+            default:
+                break;
+        }
+    }
+    switch (type) {
+        case FIPERequest::PreprocessStage:
+            Run(static_cast<FIPERequestZt7PreprocessStage&>(request));
+            break;
+        case FIPERequest::Stage1:
+            Run(static_cast<FIPERequestZt7Stage1&>(request));
+            break;
+        case FIPERequest::Stage2:
+            Run(static_cast<FIPERequestZt7Stage2&>(request));
+            break;
+        case FIPERequest::Stage2B:
+            Run(static_cast<FIPERequestZt7Stage2B&>(request));
+            break;
+        case FIPERequest::Stage3:
+            Run(static_cast<FIPERequestZt7Stage3&>(request));
+            break;
+        case FIPERequest::Stage4:
+            Run(static_cast<FIPERequestZt7Stage4&>(request));
+            break;
+        case FIPERequest::GenerateToneLUT:
+            Run(static_cast<FIPERequestGenerateToneLUT&>(request));
+            break;
+        default:
+            break;
+    }
+    return FAsync::Complete;
+}

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+
+#include "Library/lib_ImageProc/Src/FIPEngine2/FIPEngine2.h"
+
+// An executor whose stages are simple sums over their inputs: every output depends on everything that came before it,
+// so a stale or moved image shows in the final bytes. One stage at a time can be told to misbehave.
+class StandInExecutor : public FIPEngine2 {
+public:
+    // Every manager made from now on uses it.
+    static void Install();
+    static void Uninstall();
+
+    enum Trouble : uint32_t {
+        None,
+        Fail,         // with error code 11
+        Throw,        // an FException
+        ThrowOther,   // something else
+        Cancel,       // ends as cancelled without being asked
+        WaitForever,  // until it is cancelled
+    };
+    // The next request of that type meets it, once.
+    static void Plan(uint32_t requestType, Trouble trouble);
+    static bool IsWaitingForever();
+    static uint32_t GetRunCount(uint32_t requestType);  // since the program began
+
+protected:
+    FAsync::State Process(FIPERequest& request) override;
+};

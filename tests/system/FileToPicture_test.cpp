@@ -1,0 +1,84 @@
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "VRF_ReadLib/cross/ClassImageProcessingConst.h"
+#include "VRF_ReadLib/cross/ImageProcess.h"
+#include "tests/kit/Process.h"
+#include "tests/kit/TempFolder.h"
+#include "tools/camera/SyntheticCamera.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+
+// The whole way from a raw file to a picture: container, decoders, memory broker and both engines, whose stages only
+// add numbers up.
+class FileToPicture : public testing::Test {
+protected:
+    FileToPicture() {
+        for (char const* name : {"huffcodec.dylib", "surfacebroker.dylib"})
+            fs::create_symlink(fs::path(PRODUCT_DIR) / name, m_Folder.Path(name));
+        fs::create_symlink(fs::path(PELLION_STANDIN).parent_path(), m_Folder.Path("Sensor"));
+        EXPECT_EQ(driver.initDll(m_Folder.Path("Spill"), m_Folder.Path()), 0);
+    }
+
+    std::string Write(uint32_t dataFormat, bool low = false) {
+        SyntheticCamera camera(dataFormat, SyntheticCamera::Frame::Tiny, low);
+        std::vector<uint8_t> file = camera.Write(camera.Expose(PatchesScene(), 20));
+        std::string path = m_Folder.Path(std::to_string(dataFormat) + (low ? "low" : "") + ".vrf");
+        std::ofstream(path, std::ios::binary).write(reinterpret_cast<char const*>(file.data()), file.size());
+        return path;
+    }
+    std::vector<uint8_t> Develop(E_DEVELOP_PURPOSE purpose, float fillLight = 0) {
+        EXPECT_EQ(driver.process(E_BASE_CAPTURE, fillLight, purpose), 0);
+        auto output = purpose == E_DEVELOP_PREVIEW ? driver.getPreview()
+                      : purpose == E_DEVELOP_16BIT ? driver.get16bitRGB()
+                                                   : driver.getBitmap();
+        return {output.begin(), output.end()};
+    }
+
+    TempFolder m_Folder;
+
+public:
+    ImageProcess driver;
+};
+
+TEST_F(FileToPicture, DevelopsFilesOfBothSensorsInTurn) {
+    struct {
+        std::string path;
+        std::vector<uint8_t> preview = {}, wide = {}, bitmap = {};
+    } files[] = {{Write(37)}, {Write(39)}, {Write(37, true)}, {Write(41)}, {Write(35, true)}};
+    for (int round = 0; round < 3; ++round) {
+        for (auto& file : files) {
+            SCOPED_TRACE(file.path);
+            ASSERT_EQ(driver.setFile(file.path), 0);
+            std::vector<uint8_t> preview = Develop(E_DEVELOP_PREVIEW), wide = Develop(E_DEVELOP_16BIT),
+                                 bitmap = Develop(E_DEVELOP_BITMAP);
+            EXPECT_EQ(wide.size(), driver.developedHeight * (size_t{driver.developedWidth} * 6 + driver.rowPadding));
+            if (round == 0) file.preview = preview, file.wide = wide, file.bitmap = bitmap;
+            EXPECT_TRUE(preview == file.preview && wide == file.wide && bitmap == file.bitmap);
+        }
+    }
+}
+
+// A user who opens pictures, moves the slider, and is impatient.
+TEST_F(FileToPicture, KeepsItsSizeThroughThousandsOfDevelops) {
+    std::string const paths[] = {Write(37), Write(39)};
+    size_t before = 0;
+    static int reportsLeft;
+    for (int i = 0; i < 2000; ++i) {
+        if (i % 100 == 0) {
+            ASSERT_EQ(driver.setFile(paths[i / 100 % 2]), 0);
+        }
+        reportsLeft = i % 5 == 0 ? i / 5 % 25 : -1;
+        driver.progress = [](int) { return reportsLeft-- == 0 ? 1 : 0; };
+        int answer = driver.process(E_BASE_DEFAULT, static_cast<float>(i % 30) / 10, E_DEVELOP_PREVIEW);
+        ASSERT_TRUE(answer == 0 || answer == 1) << answer;
+        if (i == 600) before = ResidentBytes();
+    }
+    EXPECT_LE(ResidentBytes(), before + (8 << 20));
+}
+
+}  // namespace
