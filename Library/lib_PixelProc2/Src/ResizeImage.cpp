@@ -49,7 +49,7 @@ float GetKernelVal(float x, RESIZE_METHODS method, bool antiAlias, float scale) 
 }
 
 // The taps of a run of output pixels, in ascending order; each pixel's weights add up to 1. Those of weight 0 stand
-// last and repeat the index before them.
+// last and point behind the source, at zeros.
 struct Table {
     float* pWeights = nullptr;
     uint16_t* pIndices = nullptr;
@@ -59,6 +59,7 @@ struct Table {
     float* Weights(int i) const { return pWeights + i * taps; }
     uint16_t* Indices(int i) const { return pIndices + i * taps; }
 };
+constexpr int kBehind = 4;  // pixels from the end of the source to the zeros
 
 void ComputeResampleWeights(Axis const& axis, RESIZE_METHODS method, int firstOutput, int count, Table& table) {
     if (!table.pWeights && !table.pIndices) AssertError(kFile, __LINE__, "pWeights||pIndices", 0, 0);
@@ -80,58 +81,60 @@ void ComputeResampleWeights(Axis const& axis, RESIZE_METHODS method, int firstOu
         }
         for (int tap = 0; tap < used; ++tap) weights[tap] /= sum;
         std::fill(weights + used, weights + axis.taps, 0.0f);
-        std::fill(indices + used, indices + axis.taps, used > 0 ? indices[used - 1] : uint16_t{0});
+        std::fill(indices + used, indices + axis.taps, static_cast<uint16_t>(axis.source + kBehind));
         table.used = std::max(table.used, used);
     }
 }
 
-// Adds up `count` samples of each source row by the weights of the rows. Products of 16-bit colour are single
-// precision, all others double.
+// Four rows of the output are worked on side by side, in the lanes of the sums.
+
+// Where they come from: for each tap a source row and its weight.
+template <class Sample>
+struct FourRows {
+    Sample const* samples[4];
+    float weights[4];
+};
+
+// Adds up `count` samples of the source rows, from the sample `first` on. The rows end at `end`. Products of 16-bit
+// colour are single precision, all others double.
 template <class Product, class Sample>
-void SumRows(std::vector<Sample const*> const& rows, float const* weights, int first, int count, double* sums) {
-    int x = 0;
-    for (; x + 16 <= count; x += 16) {
-        Double4 a{}, b{}, c{}, d{};
-        for (size_t row = 0; row < rows.size(); ++row) {
-            Sample const* from = rows[row] + first + x;
-            auto weight = static_cast<Product>(weights[row]);
-            auto product = [&](int i) {
+void SumRows(std::vector<FourRows<Sample>> const& taps, int first, int count, int end, Double4* sums) {
+    auto four = [&](int x, auto const& load) {
+        Double4 sum[4]{};
+        for (FourRows<Sample> const& tap : taps)
+            for (int i = 0; i < 4; ++i) {
+                Float4 samples = load(tap.samples[i] + x);
                 if constexpr (std::is_same_v<Product, float>)
-                    return ToDouble4(LoadFloat4(from + i) * weight);
+                    sum[i] += ToDouble4(samples * tap.weights[i]);
                 else
-                    return ToDouble4(LoadFloat4(from + i)) * weight;
-            };
-            a += product(0), b += product(4), c += product(8), d += product(12);
-        }
-        StoreDouble4(sums + x, a), StoreDouble4(sums + x + 4, b);
-        StoreDouble4(sums + x + 8, c), StoreDouble4(sums + x + 12, d);
-    }
-    for (; x < count; ++x) {
-        sums[x] = 0;
-        for (size_t row = 0; row < rows.size(); ++row)
-            sums[x] += static_cast<Product>(rows[row][first + x]) * static_cast<Product>(weights[row]);
-    }
+                    sum[i] += ToDouble4(samples) * static_cast<double>(tap.weights[i]);
+            }
+        Transpose4(sum);
+        for (int i = 0; i < 4; ++i) sums[x - first + i] = sum[i];
+    };
+    int x = first;
+    for (; x < first + count && x + 4 <= end; x += 4) four(x, [](Sample const* from) { return LoadFloat4(from); });
+    if (x < first + count)
+        four(x, [rest = end - x](Sample const* from) {
+            Float4 samples{};
+            for (int i = 0; i < rest; ++i) samples[i] = from[i];
+            return samples;
+        });
 }
 
-// Adds up the pixels of a row for the output columns `first` to `end`. A colour pixel takes three of four lanes; the
-// fourth reads and writes one number beyond it, which belongs to the next pixel or to nobody. `kTaps` is the number of
-// taps where it is known beforehand, else 0.
+// Adds up source pixels for the output columns `first` to `end`. `kTaps` is the number of taps where it is known
+// beforehand, else 0.
 template <int kChannels, int kTaps>
-void SumColumns(double const* from, Table const& table, int first, int end, double* to) {
+void SumColumns(Double4 const* from, Table const& table, int first, int end, Double4* sums) {
     int const taps = kTaps ? kTaps : table.used;
-    for (int x = first; x < end; ++x, to += kChannels) {
+    for (int x = first; x < end; ++x) {
         float const* weights = table.Weights(x);
         uint16_t const* indices = table.Indices(x);
-        if constexpr (kChannels == 1) {
-            double sum = 0;
-            for (int i = 0; i < taps; ++i) sum += from[indices[i]] * static_cast<double>(weights[i]);
-            *to = sum;
-        } else {
-            Double4 sum{};
-            for (int i = 0; i < taps; ++i)
-                sum += LoadDouble4(from + kChannels * indices[i]) * static_cast<double>(weights[i]);
-            StoreDouble4(to, sum);
-        }
+        Double4 sum[kChannels]{};
+        for (int i = 0; i < taps; ++i)
+            for (int c = 0; c < kChannels; ++c)
+                sum[c] += from[kChannels * indices[i] + c] * static_cast<double>(weights[i]);
+        for (int c = 0; c < kChannels; ++c) *sums++ = sum[c];
     }
 }
 
@@ -140,14 +143,27 @@ struct Range {
     double low, high, add;
 };
 
+// Turns the sums back into rows. `sums` has room for a multiple of 4.
 template <class Target>
-void Convert(double const* values, int count, Range range, typename Target::Sample* to) {
+void Store(Double4 const* sums, int count, Range const& range, typename Target::Sample* const (&rows)[4]) {
     using Sample = typename Target::Sample;
-    for (int i = 0; i < count; ++i)
-        if constexpr (std::is_same_v<Target, FPixelClassFlt32Mono>)
-            to[i] = static_cast<Sample>(values[i]);
-        else
-            to[i] = static_cast<Sample>(Limit(values[i], range.low, range.high) + range.add);
+    constexpr bool kWhole = std::is_integral_v<Sample>;
+    for (int x = 0; x < count; x += 4) {
+        std::conditional_t<kWhole, Int4, Float4> v[4];
+        for (int i = 0; i < 4; ++i)
+            if constexpr (kWhole)
+                v[i] = ToInt4(Limit(sums[x + i], range.low, range.high) + range.add);
+            else if constexpr (std::is_same_v<Target, FPixelClassFlt32Mono>)
+                v[i] = ToFloat4(sums[x + i]);
+            else
+                v[i] = ToFloat4(Limit(sums[x + i], range.low, range.high));
+        Transpose4(v);
+        for (int i = 0; i < 4; ++i)
+            if (x + 4 <= count)
+                StoreSamples(rows[i] + x, v[i]);
+            else
+                for (int k = 0; x + k < count; ++k) rows[i][x + k] = static_cast<Sample>(v[i][k]);
+    }
 }
 
 uint32_t CountThreads() {
@@ -193,22 +209,31 @@ void Resize(FSize const& output, int firstRow, int rows, FPixmapTemplate<Target>
                                            : SumColumns<kChannels, 0>;
     ForRowBands(static_cast<uint32_t>(rows), CountThreads(), [&](int first, int last) {
         constexpr int kPiece = 128;  // output columns at a time, so that their sums stay in the cache
-        std::vector<double> sums(static_cast<size_t>(source.GetCols() * kChannels + 1));
-        std::vector<double> results(kPiece * kChannels + 1);
-        std::vector<Sample const*> taken;
-        for (int y = first; y <= last; ++y) {
-            float const* weights = rowTable.Weights(y);
-            taken.clear();
-            for (int i = 0; i < rowTable.used && weights[i] != 0; ++i)
-                taken.push_back(reinterpret_cast<Sample const*>(source.GetRowPtr(rowTable.Indices(y)[i])));
+        int const samples = source.GetCols() * kChannels;
+        std::vector<Double4> sums(static_cast<size_t>(samples + (kBehind + 1) * kChannels));
+        std::vector<Double4> results((kPiece + 3) * kChannels);
+        std::vector<Sample> zeros(static_cast<size_t>(samples));
+        std::vector<FourRows<Sample>> fourRows(static_cast<size_t>(rowTable.used));
+        for (int y = first; y <= last; y += 4) {
+            int lanes[4];  // the last row fills up the four
+            for (int i = 0; i < 4; ++i) lanes[i] = std::min(y + i, last);
+            for (int tap = 0; tap < rowTable.used; ++tap)
+                for (int i = 0; i < 4; ++i) {
+                    int row = rowTable.Indices(lanes[i])[tap];
+                    fourRows[tap].samples[i] =
+                        row < source.GetRows() ? reinterpret_cast<Sample const*>(source.GetRowPtr(row)) : zeros.data();
+                    fourRows[tap].weights[i] = rowTable.Weights(lanes[i])[tap];
+                }
             for (int x = 0; x < cols; x += kPiece) {
                 int end = std::min(x + kPiece, cols);
                 int from = colTable.Indices(x)[0] * kChannels;
-                int to = (colTable.Indices(end - 1)[across.taps - 1] + 1) * kChannels;
-                SumRows<Product>(taken, weights, from, to - from, &sums[static_cast<size_t>(from)]);
+                int to = std::min((colTable.Indices(end - 1)[0] + across.taps) * kChannels, samples);
+                SumRows<Product>(fourRows, from, to - from, samples, &sums[static_cast<size_t>(from)]);
                 sumColumns(sums.data(), colTable, x, end, results.data());
-                Convert<Target>(results.data(), (end - x) * kChannels, range,
-                                reinterpret_cast<typename Target::Sample*>(target.PixelAt(x, y)));
+                typename Target::Sample* targets[4];
+                for (int i = 0; i < 4; ++i)
+                    targets[i] = reinterpret_cast<typename Target::Sample*>(target.PixelAt(x, lanes[i]));
+                Store<Target>(results.data(), (end - x) * kChannels, range, targets);
             }
         }
     });

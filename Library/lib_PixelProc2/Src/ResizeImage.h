@@ -11,7 +11,7 @@ enum RESIZE_METHODS : uint32_t { RESIZE_LINEAR = 0, RESIZE_CUBIC = 1, RESIZE_GAU
 //
 // `taps` + 2 source pixels in each direction make one output pixel. With `antiAlias` a reduction widens the kernel and
 // takes correspondingly more of them. The scratch memory holds the tables; where it is too small, FException is thrown
-// and the target stays as it was. Columns and rows stay below 65536.
+// and the target stays as it was. Columns and rows stay below 65500.
 //
 // Whole numbers are limited as follows, and rounded where the source holds whole numbers too, else cut off.
 //
