@@ -1,7 +1,7 @@
 #include "huffcodec/HuffmanCamf.h"
 
-#include <algorithm>
 #include <cstdio>
+#include <cstring>
 
 #include "huffcodec/DifferenceCode.h"
 #include "huffcodec/Huffman31.h"
@@ -43,6 +43,6 @@ int HuffmanDecodeCAMF_forWq5(const void* coded, int8_t* output, uint32_t, uint32
         value = static_cast<uint8_t>(value + difference);
         output[count] = static_cast<int8_t>(value);
     }
-    std::fill(output + count, output + CamfBytes, 0);
+    std::memset(output + count, 0, CamfBytes - count);
     return 0;
 }
