@@ -66,18 +66,6 @@ struct CodeTable {
     }
 };
 
-// Bytes that the decoder writes: a float for each plane and pixel. Planes of double resolution have four, and make a
-// pixel of 2 x 2.
-uint64_t DecodedSize(const ImageSectionHeader& section, const uint16_t* planeColumns, const uint16_t* planeRows) {
-    const uint32_t format = section.dataFormat;
-    const uint16_t* extents = format <= 32 ? planeRows : planeColumns;
-    uint32_t single = extents[0];
-    if (format == 35 || format == 36) single = section.columns > 4000 ? section.columns / 2 : section.columns;
-    const auto doubled = std::count_if(extents, extents + 3, [&](uint32_t extent) { return extent >= 2 * single; });
-    const uint32_t scale = doubled > 0 ? 2 : 1;
-    return uint64_t{section.columns / scale} * (section.rows / scale) * (3 + 3 * doubled) * sizeof(float);
-}
-
 EmReturn RawReader::huffman31(int32_t& size) const {
     std::vector<uint8_t> head;
     if (const EmReturn status = Read(68, head)) return status;
@@ -181,6 +169,16 @@ int readCalibrationData(const UnManagedDll& huffcodec, const ImageFileInfo& info
 }
 
 }  // namespace
+
+uint64_t DecodedSize(const ImageSectionHeader& section, const uint16_t* planeColumns, const uint16_t* planeRows) {
+    const uint32_t format = section.dataFormat;
+    const uint16_t* extents = format <= 32 ? planeRows : planeColumns;
+    uint32_t single = extents[0];
+    if (format == 35 || format == 36) single = section.columns > 4000 ? section.columns / 2 : section.columns;
+    const auto doubled = std::count_if(extents, extents + 3, [&](uint32_t extent) { return extent >= 2 * single; });
+    const uint32_t scale = doubled > 0 ? 2 : 1;
+    return uint64_t{section.columns / scale} * (section.rows / scale) * (3 + 3 * doubled) * sizeof(float);
+}
 
 EmReturn getIma2Header(const ImageFileInfo& info, const DirectorySectionEntry& section, FileIORead& file,
                        ImageSectionHeader& header) {

@@ -18,6 +18,10 @@ struct ImageSectionHeader {
 EmReturn getIma2Header(const ImageFileInfo& info, const DirectorySectionEntry& section, FileIORead& file,
                        ImageSectionHeader& header);
 
+// Bytes that HuffmanDecode31 writes: a float for each plane and pixel. Planes of double resolution have four, and make
+// a pixel of 2 x 2.
+uint64_t DecodedSize(const ImageSectionHeader& section, const uint16_t* planeColumns, const uint16_t* planeRows);
+
 // What lies beside the sensor data of a file.
 struct RawImageInfo {
     uint32_t headerWord2 = 0;  // of the image section

@@ -1,0 +1,108 @@
+#include "Library/lib_PixelProc2/Src/FCamdata.h"
+
+#include <cstdlib>
+
+#include "Library/lib_PixelProc2/Src/CamfileAccess.h"
+#include "Library/lib_Strings/Src/FPropTree.h"
+#include "Library/lib_Util/Src/FException.h"
+#include "fuzz/FuzzTarget.h"
+#include "tools/camera/CalibrationWriter.h"
+
+namespace {
+
+// One matrix of each shape that some function asks for, and every other kind of block.
+constexpr char const* Names[] = {"a", "b", "c", "d", "e", "f", "g", "h", "i", "j", "k", "l", "m", "n", "CamsysVersion"};
+
+CalibrationWriter Entries(std::endian order) {
+    auto floats = [](size_t count) { return std::vector<float>(count, 1.5f); };
+    return CalibrationWriter(order)
+        .Matrix<float>("a", {1}, {-2.5f})
+        .Matrix<float>("b", {3, 3}, floats(9))
+        .Matrix<float>("c", {3, 2, 2}, floats(12))
+        .Matrix<float>("d", {2, 2, 3}, floats(12))
+        .Matrix<int32_t>("e", {4}, {0, 0, 99, 99})
+        .Matrix<uint16_t>("f", {2, 2}, {1, 2, 3, 4})
+        .Matrix<int16_t>("g", {3, 2}, {1, 2, 3, 4, 5, 6})
+        .Section()
+        .Matrix<int16_t>("h", {1, 2, 3}, {1, 2, 3, 4, 5, 6})
+        .Matrix<uint8_t>("i", {1, 1, 3}, {1, 2, 3})
+        .Matrix<uint16_t>("j", {3, 1}, {1, 2, 3})
+        .Matrix<uint32_t>("k", {1}, {7})
+        .List("l", {{"Auto", "AutoGain"}, {"Flash", "FlashGain"}})
+        .Text("m", "abc")
+        .Binary("n", std::vector<uint8_t>{1, 2})
+        .Matrix<uint16_t>("CamsysVersion", {3}, {3, 1, 0});
+}
+
+void Read(void const* bytes, size_t count) {
+    static volatile uint8_t sum;
+    for (size_t i = 0; i < count; i++) sum = static_cast<uint8_t>(sum + static_cast<uint8_t const*>(bytes)[i]);
+}
+
+template <class T>
+void ReadElements(char const* name, FCamdata const& data) {
+    std::span<T const> elements = GetMatrixFromCamfile<T>(name, data);
+    Read(elements.data(), elements.size_bytes());
+}
+
+template <class Table>
+void ReadChannels(Table const& table) {
+    for (int i = 0; table && i < 3; i++) Read(table->GetChannel(i), table->GetSize() * sizeof *table->GetChannel(i));
+}
+
+template <class Pixel>
+void ReadPicture(char const* name, FCamdata const& data) {
+    auto const picture = CreatePixmapFromCamfileImage<Pixel>(name, data);
+    for (int y = 0; picture && y < picture->GetRows(); y++)
+        Read(picture->GetRowPtr(y), picture->GetCols() * sizeof(Pixel));
+}
+
+void ReadEntry(char const* name, FCamdata const& data) {
+    ReadElements<int16_t>(name, data);
+    ReadElements<int32_t>(name, data);
+    ReadElements<uint32_t>(name, data);
+    ReadElements<float>(name, data);
+    ReadElements<uint8_t>(name, data);
+    ReadElements<uint16_t>(name, data);
+    GetScalarFromCamfile(name, data, 0);
+    GetRectFromCamfile(name, data);
+    GetColorMatrixFromCamfile(name, data);
+    ReadChannels(CreateCLUTFromCamfile(name, data));
+    ReadChannels(CreateCLUTFromCamfileUINT16(name, data));
+    ReadPicture<FPixelClass16SMono>(name, data);
+    ReadPicture<FPixelClass48SRGB>(name, data);
+    ReadPicture<FPixelClass24RGB>(name, data);
+    if (auto const curve = CreateInterpLUTFromCamfile(name, data)) Read(curve->m_apfOutput[2], 4 * curve->m_uiSize);
+    if (auto const gains = CreateSpatialGainFromCamfile(name, data))
+        for (uint32_t y = 0; y < gains->GetRows(); y++) Read(gains->GetRowPtr(y), 4 * gains->GetCols());
+
+    unsigned int length;
+    char const* text = data.FindTextBlock(name, length);
+    Read(text, length);
+    unsigned char const* blob = data.FindBinaryBlock(name, length);
+    Read(blob, length);
+    FPropList list(nullptr, "list");
+    data.ReadPropList(name, &list);
+}
+
+}  // namespace
+
+std::vector<std::vector<uint8_t>> Seeds() {
+    std::vector<std::vector<uint8_t>> seeds;
+    for (std::endian order : {std::endian::little, std::endian::big}) {
+        seeds.push_back(Entries(order).File());
+        seeds.push_back(Entries(order).Blocks());
+    }
+    return seeds;
+}
+
+void RunCase(std::span<const uint8_t> input) {
+    std::vector<uint8_t> buffer(input.begin(), input.end());
+    try {
+        FCamdata const data(buffer.data(), static_cast<unsigned int>(buffer.size()));
+        for (char const* name : Names) ReadEntry(name, data);
+        GetCamsysVersionFromCamfile(data);
+    } catch (FException const&) {
+        if (!std::equal(input.begin(), input.end(), buffer.begin())) std::abort();  // a refused buffer stays as it was
+    }
+}
