@@ -6,7 +6,8 @@
 #include "Library/lib_ImageProc/Src/FIPMCommon.h"
 #include "tests/kit/TempFolder.h"
 
-// The intermediates of a full frame on their way to spill files and back, beside a plain copy of the same memory.
+// A full frame's intermediate on its way to the memory bridge and back, to files (0) and in memory (512), beside a
+// plain copy of the same memory.
 
 namespace {
 
@@ -14,7 +15,8 @@ class MemBridge : public benchmark::Fixture {
 public:
     static constexpr uint32_t kCols = 2944, kRows = 1888;
 
-    void SetUp(benchmark::State&) override {
+    void SetUp(benchmark::State& state) override {
+        m_pCache->SetMemBridgeMemory(static_cast<uint64_t>(state.range(0)) << 20);
         m_pCache->SetMemBridgeLocation(m_Folder.Path().c_str());
         m_pImage = FIPMCommon::CreateCahceImageFromPtr(m_Memory.data(), static_cast<uint32_t>(m_Memory.size()), "image",
                                                        "image", FPixmap::Flt32RGB, kCols, kRows);
@@ -32,7 +34,7 @@ protected:
     FICacheObject* m_pImage = nullptr;
 };
 
-BENCHMARK_F(MemBridge, PlainCopy)(benchmark::State& state) {
+BENCHMARK_DEFINE_F(MemBridge, PlainCopy)(benchmark::State& state) {
     std::vector<unsigned char> copy(m_Memory.size());
     for (auto _ : state) {
         memcpy(copy.data(), m_Memory.data(), copy.size());
@@ -40,7 +42,7 @@ BENCHMARK_F(MemBridge, PlainCopy)(benchmark::State& state) {
     }
 }
 
-BENCHMARK_F(MemBridge, Send)(benchmark::State& state) {
+BENCHMARK_DEFINE_F(MemBridge, Send)(benchmark::State& state) {
     FUnicodeStr label = "image";
     for (auto _ : state) {
         m_pCache->FlushMemBridgeFile(label);
@@ -48,9 +50,12 @@ BENCHMARK_F(MemBridge, Send)(benchmark::State& state) {
     }
 }
 
-BENCHMARK_F(MemBridge, Access)(benchmark::State& state) {
+BENCHMARK_DEFINE_F(MemBridge, Access)(benchmark::State& state) {
     m_pCache->SendObjectToMemBridge(m_pImage, nullptr);
     for (auto _ : state) m_pCache->AccessObjectFromMemBridge("image", m_pImage);
 }
+BENCHMARK_REGISTER_F(MemBridge, PlainCopy)->Arg(0);
+BENCHMARK_REGISTER_F(MemBridge, Send)->Arg(0)->Arg(512);
+BENCHMARK_REGISTER_F(MemBridge, Access)->Arg(0)->Arg(512);
 
 }  // namespace

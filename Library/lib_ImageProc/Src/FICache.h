@@ -81,6 +81,8 @@ public:
     // Tells labels and size of what was sent; its memory is gone.
     virtual FICacheObject* FindObjectMemBridge(FUnicodeStr label) = 0;
     virtual void SetMemBridgeLocation(FUnicodeStr location) = 0;
+    // How many bytes stay in memory before files are written.
+    virtual void SetMemBridgeMemory(uint64_t bytes) = 0;
     virtual FUnicodeStr GetMemBridgeLocation() = 0;         // as given; a default one in place of a missing folder
     virtual bool ExistsInMemBridge(FUnicodeStr label) = 0;  // the file is there and whole
     virtual void FlushMemBridgeFile(FUnicodeStr& fileLabel) = 0;

@@ -1,11 +1,13 @@
 #include "Library/lib_ImageProc/Src/FMemBridge.h"
 
+#include <sys/mman.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <atomic>
 #include <cerrno>
+#include <cstring>
 #include <filesystem>
 
 #include "Library/lib_ImageProc/Src/FIPMCommon.h"
@@ -31,12 +33,33 @@ std::string GetDefaultLocation(std::string const& otherwise) {
     return (error ? otherwise : current.string()) + "\\MemoryBridge\\";
 }
 
+// Splits an amount of bytes so that all cores move some.
+template <class Move>
+void InPieces(uint64_t size, Move move) {
+    constexpr uint64_t kPiece = 1 << 20;
+    ForRowBands(static_cast<uint32_t>((size + kPiece - 1) / kPiece), NumSysCores(), [&](int first, int last) {
+        uint64_t begin = static_cast<uint64_t>(first) * kPiece;
+        move(begin, std::min((static_cast<uint64_t>(last) + 1) * kPiece, size) - begin);
+    });
+}
+
 bool IsKeptAlone(FPixmap::Type type) {
     return type == FPixmap::Mono8 || type == FPixmap::SMono16 || type == FPixmap::Flt32RGB ||
            type == FPixmap::Flt32Mono;
 }
 
 }  // namespace
+
+// A full frame's intermediates fit; a small machine keeps more of its memory.
+FMemBridge::FMemBridge() {
+    auto memory = static_cast<uint64_t>(sysconf(_SC_PHYS_PAGES)) * static_cast<uint64_t>(sysconf(_SC_PAGESIZE));
+    m_ullMemory = std::min<uint64_t>(512 << 20, memory / 16);
+}
+
+void FMemBridge::SetMemBridgeMemory(uint64_t bytes) {
+    std::lock_guard hold(m_FileLock);
+    m_ullMemory = bytes;
+}
 
 void FMemBridge::SendObjectToMemBridge(FICacheObject* object, void const* data) {
     if (!object) return;
@@ -59,15 +82,11 @@ bool FMemBridge::AccessObjectFromMemBridge(FUnicodeStr label, FICacheObject* tar
     Entry* entry = Find(label);
     uint32_t size = target ? target->GetSize() : 0;
     if (!entry || size != entry->m_pObject->GetSize() || !CacheImageRecord::IsIn(target)) return false;
-    File file = Open(*entry);
-    if (!file) return false;
-
     CacheImageRecord* record = CacheImageRecord::Of(target);
     CacheImageRecord stored;
     uint32_t content = record->GetContentOffset();  // the objects before it keep their addresses
-    if (!Read(file.get(), 0, &stored, sizeof(stored)) ||
-        !Read(file.get(), content, static_cast<unsigned char*>(target->GetPtr()) + content, size - content)) {
-        FDebugPrintf("Unable to read create Buffer '%s' to MemBridge\n", entry->m_sName.c_str());
+    if (!Read(*entry, {{0, &stored, sizeof(stored)},
+                       {content, static_cast<unsigned char*>(target->GetPtr()) + content, size - content}})) {
         return false;
     }
     record->CopyValues(stored);
@@ -134,7 +153,7 @@ FUnicodeStr FMemBridge::GetMemBridgeLocation() {
 bool FMemBridge::ExistsInMemBridge(FUnicodeStr label) {
     std::lock_guard hold(m_FileLock);
     Entry* entry = Find(label);
-    return entry && Open(*entry);
+    return entry && (entry->m_pBytes || Open(*entry));
 }
 
 void FMemBridge::FlushMemBridgeFile(FUnicodeStr& fileLabel) {
@@ -151,11 +170,7 @@ bool FMemBridge::AccessPixmapFromMemBridge(FUnicodeStr label, FPixmap* map) {
     std::lock_guard hold(m_FileLock);
     Entry* entry = Find(label);
     if (!map || !entry || entry->m_pObject->GetSize() > map->GetBytes()) return false;
-    File file = Open(*entry);
-    if (!file) return false;
-    if (Read(file.get(), 0, map->GetBuffer(), entry->m_pObject->GetSize())) return true;
-    FDebugPrintf("Unable to read create Buffer '%s' to MemBridge\n", entry->m_sName.c_str());
-    return false;
+    return Read(*entry, {{0, map->GetBuffer(), entry->m_pObject->GetSize()}});
 }
 
 void FMemBridge::SendPixmaptoMemBridge(FUnicodeStr label, FPixmap* map) {
@@ -194,18 +209,31 @@ uint64_t FMemBridge::WriteAndClose(File file, void const* bytes, uint64_t size) 
 }
 
 bool FMemBridge::Read(FILE* file, uint64_t offset, void* to, uint64_t size) {
-    constexpr uint64_t kPiece = 1 << 20;
     std::atomic<bool> whole = true;
-    auto read = [&](int first, int last) {
-        for (uint64_t piece = static_cast<uint64_t>(first); piece <= static_cast<uint64_t>(last); ++piece) {
-            uint64_t begin = piece * kPiece, length = std::min(kPiece, size - begin);
-            ssize_t got = pread(fileno(file), static_cast<unsigned char*>(to) + begin, length,
-                                static_cast<off_t>(offset + begin));
-            if (got != static_cast<ssize_t>(length)) whole = false;
+    InPieces(size, [&](uint64_t begin, uint64_t length) {
+        auto* bytes = static_cast<unsigned char*>(to) + begin;
+        while (length > 0) {
+            ssize_t got = pread(fileno(file), bytes, length, static_cast<off_t>(offset + begin));
+            if (got <= 0) {
+                whole = false;
+                return;
+            }
+            bytes += got;
+            begin += static_cast<uint64_t>(got);
+            length -= static_cast<uint64_t>(got);
         }
-    };
-    ForRowBands(static_cast<uint32_t>((size + kPiece - 1) / kPiece), NumSysCores(), read);
+    });
     return whole;
+}
+
+FMemBridge::Pages FMemBridge::Allocate(uint64_t size) {
+    // The first touch of many small pages would cost more than the copy.
+    constexpr uint64_t kHugePage = 2 << 20;
+    if (size < 2 * kHugePage) return Pages(static_cast<unsigned char*>(std::malloc(size)));
+    uint64_t rounded = (size + kHugePage - 1) / kHugePage * kHugePage;
+    Pages pages(static_cast<unsigned char*>(std::aligned_alloc(kHugePage, rounded)));
+    if (pages) madvise(pages.get(), rounded, MADV_HUGEPAGE);
+    return pages;
 }
 
 uint64_t FMemBridge::GetLength(FILE* file) {
@@ -224,23 +252,64 @@ FMemBridge::Entry* FMemBridge::Find(FUnicodeStr const& label) {
 }
 
 bool FMemBridge::Send(std::unique_ptr<FCacheObject> what, void const* bytes) {
-    std::string name = "/LMR" + std::to_string(m_uiFiles++) + "_4K9.bin";
+    RemoveEntries([&](FCacheObject& older) { return older.m_usLabel == what->m_usLabel; });
+    Entry entry{std::move(what), "/LMR" + std::to_string(m_uiFiles++) + "_4K9.bin", nullptr};
+    if (!Keep(entry, bytes) && !Write(entry, bytes)) return false;
+    m_aEntries.push_back(std::move(entry));
+    return true;
+}
+
+bool FMemBridge::Keep(Entry& entry, void const* bytes) {
+    uint64_t kept = entry.m_pObject->m_uiSize;
+    if (kept > m_ullMemory) return false;
+    for (Entry const& other : m_aEntries) kept += other.m_pBytes ? other.m_pObject->m_uiSize : 0;
+    for (Entry& oldest : m_aEntries) {
+        if (kept <= m_ullMemory) break;
+        if (!oldest.m_pBytes || !Write(oldest, oldest.m_pBytes.get())) continue;
+        oldest.m_pBytes.reset();
+        kept -= oldest.m_pObject->m_uiSize;
+    }
+    if (kept <= m_ullMemory) entry.m_pBytes = Allocate(entry.m_pObject->m_uiSize);
+    if (!entry.m_pBytes) return false;
+    InPieces(entry.m_pObject->m_uiSize, [&](uint64_t begin, uint64_t length) {
+        std::memcpy(entry.m_pBytes.get() + begin, static_cast<unsigned char const*>(bytes) + begin, length);
+    });
+    return true;
+}
+
+bool FMemBridge::Write(Entry const& entry, void const* bytes) {
     bool ready = m_Folder.Make(GetLocation());
-    std::string path = (ready ? m_Folder.GetPath() : GetLocation()) + name;
+    std::string path = (ready ? m_Folder.GetPath() : GetLocation()) + entry.m_sName;
     File file(ready ? fopen(path.c_str(), "wbxe") : nullptr);
     if (!file) {
         FDebugPrintf("Unable to open file '%s' to MemBridge\n", path.c_str());
         return false;
     }
-    uint64_t written = WriteAndClose(std::move(file), bytes, what->m_uiSize);
-    if (written != what->m_uiSize) {
-        FDebugPrintf("Unable to write onto file '%s' wrote %d instead of %d\n", path.c_str(), static_cast<int>(written),
-                     static_cast<int>(what->m_uiSize));
-        remove(path.c_str());
-        return false;
+    uint32_t size = entry.m_pObject->m_uiSize;
+    uint64_t written = WriteAndClose(std::move(file), bytes, size);
+    if (written == size) return true;
+    FDebugPrintf("Unable to write onto file '%s' wrote %d instead of %d\n", path.c_str(), static_cast<int>(written),
+                 static_cast<int>(size));
+    remove(path.c_str());
+    return false;
+}
+
+bool FMemBridge::Read(Entry& entry, std::initializer_list<Part> parts) {
+    File file(entry.m_pBytes ? nullptr : Open(entry));
+    if (!entry.m_pBytes && !file) return false;
+    for (Part const& part : parts) {
+        if (file) {
+            if (Read(file.get(), part.offset, part.to, part.size)) continue;
+            FDebugPrintf("Unable to read create Buffer '%s' to MemBridge\n", entry.m_sName.c_str());
+            return false;
+        }
+        InPieces(part.size, [&](uint64_t begin, uint64_t length) {
+            std::memcpy(static_cast<unsigned char*>(part.to) + begin, entry.m_pBytes.get() + part.offset + begin,
+                        length);
+        });
     }
-    RemoveEntries([&](FCacheObject& older) { return older.m_usLabel == what->m_usLabel; });
-    m_aEntries.push_back({std::move(what), name});
+    auto used = m_aEntries.begin() + (&entry - m_aEntries.data());
+    std::rotate(used, used + 1, m_aEntries.end());
     return true;
 }
 
@@ -253,6 +322,7 @@ FMemBridge::File FMemBridge::Open(Entry const& entry) const {
 }
 
 bool FMemBridge::RemoveFile(Entry const& entry) const {
+    if (entry.m_pBytes) return true;
     char const* name = entry.m_sName.c_str();
     if (remove((m_Folder.GetPath() + name).c_str()) == 0) {
         FDebugPrintf("'%s' has been deleted\n", name);

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <cstdio>
+#include <cstdlib>
+#include <initializer_list>
 #include <memory>
 #include <string>
 #include <vector>
@@ -8,10 +10,12 @@
 #include "Library/lib_ImageProc/Src/FCacheObject.h"
 #include "Library/lib_ImageProc/Src/FMemBridgeFolder.h"
 
-// The half of the cache that lies in files, the memory bridge. A file holds the bytes of one object as they lay in
-// memory. Any thread may use it; one file is written or read at a time.
+// The half of the cache that may lie in files, the memory bridge: copies of the bytes of objects as they lay in memory.
+// They stay in memory as long as there is enough; then those that nobody used for longest go to files. Any thread may
+// use it, one at a time.
 class FMemBridge : public FICache {
 public:
+    FMemBridge();
     void SendObjectToMemBridge(FICacheObject* object, void const* data) override;
     bool AccessObjectFromMemBridge(FUnicodeStr label, FICacheObject* target) override;
     void DumpMemBridge() override;
@@ -19,6 +23,7 @@ public:
     bool DeleteMemBridge() override;
     FICacheObject* FindObjectMemBridge(FUnicodeStr label) override;
     void SetMemBridgeLocation(FUnicodeStr location) override;
+    void SetMemBridgeMemory(uint64_t bytes) override;
     FUnicodeStr GetMemBridgeLocation() override;
     bool ExistsInMemBridge(FUnicodeStr label) override;
     void FlushMemBridgeFile(FUnicodeStr& fileLabel) override;
@@ -36,13 +41,19 @@ private:
     };
     using File = std::unique_ptr<FILE, CloseFile>;
 
+    struct FreePages {
+        void operator()(unsigned char* pages) const { std::free(pages); }
+    };
+    using Pages = std::unique_ptr<unsigned char, FreePages>;
+
     struct Entry {
         std::unique_ptr<FCacheObject> m_pObject;  // tells labels and size; the memory at its address is gone
-        std::string m_sName;
+        std::string m_sName;                      // of its file
+        Pages m_pBytes;                           // null: they are in the file
     };
 
+    static Pages Allocate(uint64_t size);
     static uint64_t WriteAndClose(File file, void const* bytes, uint64_t size);
-    // In pieces at once: most files still lie in the system's memory.
     static bool Read(FILE* file, uint64_t offset, void* to, uint64_t size);
     static uint64_t GetLength(FILE* file);
 
@@ -50,7 +61,16 @@ private:
     std::string GetLocation() const;
     Entry* Find(FUnicodeStr const& label);
     bool Send(std::unique_ptr<FCacheObject> what, void const* bytes);
+    bool Keep(Entry& entry, void const* bytes);  // in memory; false when there is no room
+    bool Write(Entry const& entry, void const* bytes);
     File Open(Entry const& entry) const;  // null when the file is not there and whole
+    // Reads parts of an entry; whoever is read last goes to a file last.
+    struct Part {
+        uint64_t offset;
+        void* to;
+        uint64_t size;
+    };
+    bool Read(Entry& entry, std::initializer_list<Part> parts);
     bool RemoveFile(Entry const& entry) const;
     template <class Matches>
     size_t RemoveEntries(Matches matches);
@@ -59,5 +79,6 @@ private:
     FUnicodeStr m_usLocation;
     FMemBridgeFolder m_Folder;
     std::vector<Entry> m_aEntries;
+    uint64_t m_ullMemory;  // bytes that may be kept
     unsigned int m_uiFiles = 100;
 };

@@ -30,7 +30,10 @@ void WriteFile(std::string const& path, std::string const& text = "x") { std::of
 
 class MemBridge : public testing::Test {
 protected:
-    MemBridge() { m_Cache.SetMemBridgeLocation(m_Folder.Path().c_str()); }
+    MemBridge() {
+        m_Cache.SetMemBridgeLocation(m_Folder.Path().c_str());
+        m_Cache.SetMemBridgeMemory(0);
+    }
     ~MemBridge() override { FICache::Create()->FreeCallerMemoryObjects(); }
 
     FICacheObject* Image(uint32_t rows = 10) {
@@ -73,6 +76,23 @@ TEST_F(MemBridge, BringsAnImageBackWithoutItsOldAddresses) {
     ASSERT_TRUE(CacheImageRecord::IsIn(target));
     EXPECT_EQ(static_cast<void*>(restored->m_pPixmap->GetBuffer()), m_Memory.back().data() + 1184);
     EXPECT_EQ(*restored->MapAs<FPixelClass16Mono>()->PixelAt(9, 9), 1234);
+}
+
+// Each image has 1,384 bytes.
+TEST_F(MemBridge, WritesFilesOnlyWhenMemoryIsShort) {
+    m_Cache.SetMemBridgeMemory(4000);
+    Send("a");
+    Send("b");
+    EXPECT_THAT(List(m_Folder.Path()), ElementsAre());
+    EXPECT_TRUE(m_Cache.AccessObjectFromMemBridge("a", Image()));
+    Send("c");
+    EXPECT_THAT(List(SpillFolder()), ElementsAre("LMR101_4K9.bin"));  // nobody wanted "b" since
+    for (char const* label : {"a", "b", "c"}) {
+        EXPECT_TRUE(m_Cache.ExistsInMemBridge(label));
+        EXPECT_TRUE(m_Cache.AccessObjectFromMemBridge(label, Image()));
+    }
+    EXPECT_TRUE(m_Cache.DeleteMemBridge());
+    EXPECT_THAT(List(m_Folder.Path()), ElementsAre());
 }
 
 TEST_F(MemBridge, TellsWhenNothingCameBack) {
@@ -137,6 +157,7 @@ TEST_F(MemBridge, SweepsOnlyWhatEnginesLeftBehind) {
     std::string mine = List(m_Folder.Path()).at(0);
     FCache other;  // a second engine of this process
     other.SetMemBridgeLocation(m_Folder.Path().c_str());
+    other.SetMemBridgeMemory(0);
     other.SendObjectToMemBridge(Image(), nullptr);
     fs::create_directory(m_Folder.Path("LMR4000000_0_4K9"));  // nobody's
     WriteFile(m_Folder.Path("LMR4000000_0_4K9/LMR100_4K9.bin"));
