@@ -126,7 +126,8 @@ private:
     bool Restore(EImage image, uint32_t surface, FPixmap::Type type, FSize size);
     // Takes a finished image off its surface, to an extra surface or a spill file, and lets it go.
     void MoveOff(EImage image, uint32_t surface);
-    void Spill(EImage image);                     // keeps a copy in a spill file
+    void Spill(EImage image) { KeepCopy(m_Images[image].m_pObj); }
+    void KeepCopy(FICacheObject* object);         // in the memory bridge
     void Remove(EImage image, uint32_t surface);  // gives its memory back and lets it go
     void Release(EImage image);                   // lets it go; its memory stays as it is
     void ReleaseObject(FICacheObject* object);

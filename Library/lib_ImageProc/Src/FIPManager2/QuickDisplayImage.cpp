@@ -8,7 +8,7 @@
 // Every develop leaves a small picture behind, in a spill file, from which a quick display can be made later. The 8-bit
 // map that goes with it has a file since it was made.
 void IPManager2::CreateQuickDisplayImage() {
-    if (m_Images[EImage::QuickDisIn].m_pObj) return;
+    if (m_Images[EImage::QuickDisIn].m_bFound) return;
     SensorProfile const& profile = *m_pCurrentRequest->m_pProfile;
     bool other = m_Settings.m_uiCameraType != profile.cameraTypes[0] || m_Settings.m_bCroppedReadout;
     FSize const size = other ? profile.quickDisplayInputOther : profile.quickDisplayInput;

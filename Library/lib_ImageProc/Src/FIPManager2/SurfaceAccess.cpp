@@ -149,12 +149,7 @@ void IPManager2::MoveSurfaceObjToBridge(stSurfacePointer& surface, FICacheObject
     if (moved) {
         FDebugPrintf("MoveSurfaceObjToBridge(): %s, object added to extra memory\n", label.GetASCIIString());
     } else {
-        // A file under this label already holds this content: labels say what an image was made from.
-        if (!m_bMemBridgeDisabled && !m_pCache->ExistsInMemBridge(label)) {
-            FUnicodeStr versions = fileLabel;
-            m_pCache->FlushMemBridgeFile(versions);
-            m_pCache->SendObjectToMemBridge(object, nullptr);
-        }
+        if (!m_bMemBridgeDisabled) KeepCopy(object);
         FDebugPrintf("MoveSurfaceObjToBridge(): %s, object sent to memory bridge\n", label.GetASCIIString());
     }
     ReleaseObject(object);
@@ -220,10 +215,12 @@ bool IPManager2::Restore(EImage number, uint32_t surfaceNumber, FPixmap::Type ty
     return false;
 }
 
-void IPManager2::Spill(EImage number) {
-    Intermediate& image = m_Images[number];
-    m_pCache->FlushMemBridgeFile(image.m_usFileLabel);
-    m_pCache->SendObjectToMemBridge(image.m_pObj, nullptr);
+void IPManager2::KeepCopy(FICacheObject* object) {
+    // What lies there under this label has this content: labels say what an image was made from.
+    if (m_pCache->ExistsInMemBridge(object->GetLabel())) return;
+    FUnicodeStr olderVersions = object->GetFileLabel();
+    m_pCache->FlushMemBridgeFile(olderVersions);
+    m_pCache->SendObjectToMemBridge(object, nullptr);
 }
 
 void IPManager2::MoveOff(EImage number, uint32_t surface) {

@@ -55,10 +55,11 @@ bool IPManager2::PlaceStage2BImages() {
     // Where the output is smaller than its inputs, what lies behind it makes up for it.
     FPixmap const& output = *MapOf<FPixelClass48RGB>(EImage::Stage2BOut);
     uint64_t missing = first + second > output.GetBytes() ? first + second - output.GetBytes() : 0;
-    uint64_t const pad = (10ull << 20) + missing;
-    if (!Surface(1).HaveSpace(pad)) return false;
-    Surface(1).AddBlock(pad, stSurfaceObject("10MB_PAD", 0, 0));
-    m_aUnfinished.push_back({1, "10MB_PAD"});
+    if (missing > 0) {
+        if (!Surface(1).HaveSpace(missing)) return false;
+        Surface(1).AddBlock(missing, stSurfaceObject("10MB_PAD", 0, 0));
+        m_aUnfinished.push_back({1, "10MB_PAD"});
+    }
     auto* place = static_cast<unsigned char*>(output.GetBuffer());
     std::memcpy(place, copies, first + second);
     m_pPreProcPixmap =
@@ -88,7 +89,7 @@ void IPManager2::priWaitStage2BProcess() {
         Remove(EImage::Stage2BBlue, preview ? 2 : 0);
         Remove(EImage::Stage2BSatMap, preview ? 2 : 4);
     }
-    // Stage 3 reads both outputs where they lie; a later request may want them from a file.
+    // Stage 3 reads both outputs where they lie; a later request may want the copies.
     if (!m_bMemBridgeDisabled) {
         Spill(EImage::Stage2BSharpL);
         Spill(EImage::Stage2BOut);

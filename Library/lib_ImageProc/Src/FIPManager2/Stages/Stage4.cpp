@@ -70,10 +70,13 @@ void IPManager2::priWaitStage4Process() {
     if (m_Settings.m_bLoupeReq) {
         Remove(EImage::Stage3Rtnx, 0);
         Remove(EImage::Stage3Out, 0);
-    } else if (!m_Geometry.InParts()) {
-        MoveOff(EImage::Stage3Rtnx, 0);
-        MoveOff(EImage::Stage3Out, 0);
-    }  // else the next strip finds them where they are
+        return;
+    }
+    // The next strip, or the next touch of a tone slider, finds them where they are.
+    if (!m_bMemBridgeDisabled && !m_Geometry.InParts()) {
+        Spill(EImage::Stage3Rtnx);
+        Spill(EImage::Stage3Out);
+    }
 }
 
 void IPManager2::priPackageFinal() { Package(EImage::Stage4Out); }
