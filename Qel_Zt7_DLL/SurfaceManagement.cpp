@@ -121,6 +121,7 @@ void stSurfacePointer::Pack(size_t first) {
         stSurfaceObject& object = m_aObjects[i];
         if (object.m_pData != end) {
             std::memmove(end, object.m_pData, object.m_uiSize);
+            FDebugPrintf("Moved %u bytes on a surface\n", object.m_uiSize);
             object.m_pData = end;
             if (object.m_pImage) object.m_pImage->MoveTo(end);
         }

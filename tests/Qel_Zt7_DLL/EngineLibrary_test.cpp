@@ -247,7 +247,7 @@ TEST_P(Engine, NeverWritesBeyondASmallBuffer) {
 }
 
 TEST_P(Engine, DevelopsAThousandPreviewsWithoutGrowing) {
-    size_t before = 0, threads = 0;
+    size_t threads = 0, peaks[2] = {};
     for (int i = 0; i < 1000; ++i) {
         if (i % 50 == 0) user.SendEverything();
         EngineUser::sm_Cancel = [left = i % 7 == 0 ? i % 20 : -1]() mutable { return left-- == 0; };
@@ -256,10 +256,11 @@ TEST_P(Engine, DevelopsAThousandPreviewsWithoutGrowing) {
         int answer = user.Develop(MODE_PREVIEW);
         ASSERT_TRUE(answer == 0 || answer == 1) << answer;
         user.SendOnly({Field::srColorExposure, Field::srColorSharpness});
-        if (i == 200) before = ResidentBytes(), threads = ThreadCount();
+        if (i == 200) threads = ThreadCount();
+        if (i >= 200) peaks[i >= 600] = std::max(peaks[i >= 600], ResidentBytes());
     }
     EXPECT_EQ(ThreadCount(), threads);
-    EXPECT_LE(ResidentBytes(), before + (4 << 20));
+    EXPECT_LE(peaks[1], peaks[0] + (4 << 20));
 }
 
 }  // namespace

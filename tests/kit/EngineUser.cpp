@@ -14,10 +14,7 @@ int EngineUser::sm_iLent = 0;
 std::vector<int> EngineUser::sm_aProgress;
 std::function<bool()> EngineUser::sm_Cancel;
 
-static std::map<void*, size_t>& Blocks() {
-    static std::map<void*, size_t> blocks;
-    return blocks;
-}
+static std::map<void*, size_t> gBlocks;
 
 EngineEntries EntriesOf(EngineLibrary& e) {
     return {
@@ -40,7 +37,8 @@ EngineEntries EntriesOf(void* library) {
             Find<FreeDllMemoryEntry>(library, "freeDllMemory"), Find<FinalizeEntry>(library, "finalize")};
 }
 
-EngineUser::EngineUser(EngineEntries entries, uint32_t dataFormat) : engine(std::move(entries)), camera(dataFormat) {
+EngineUser::EngineUser(EngineEntries entries, uint32_t dataFormat, SyntheticCamera::Frame frame)
+    : engine(std::move(entries)), camera(dataFormat, frame) {
     raw = DecodedPixels(camera.Expose(PatchesScene(), 20));
     calibration = camera.CalibrationData();
     calibration.resize(8764600);  // as the driver hands it over
@@ -107,16 +105,16 @@ int EngineUser::GetBlock(int megabytes, void** block, uint32_t* info) {
     // The class that an engine asks for, with enough blocks in it.
     uint32_t sizeClass = megabytes <= 31 ? 10 : megabytes <= 74 ? 6 : megabytes <= 180 ? 5 : megabytes <= 270 ? 2 : 1;
     *info = 12u << 24 | sizeClass << 16 | 1;
-    Blocks()[*block] = size;
+    gBlocks[*block] = size;
     ++sm_iLent;
     return 0;
 }
 
 int EngineUser::ReturnBlock(void* block, uint32_t) {
-    auto found = Blocks().find(block);
-    if (found == Blocks().end()) return -1;
+    auto found = gBlocks.find(block);
+    if (found == gBlocks.end()) return -1;
     munmap(block, found->second);
-    Blocks().erase(found);
+    gBlocks.erase(found);
     --sm_iLent;
     return 0;
 }

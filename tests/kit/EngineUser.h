@@ -24,7 +24,8 @@ EngineEntries EntriesOf(void* library);  // a handle of dlopen
 // time in a program, since callbacks carry no context.
 class EngineUser {
 public:
-    explicit EngineUser(EngineEntries entries, uint32_t dataFormat = 37);
+    explicit EngineUser(EngineEntries entries, uint32_t dataFormat = 37,
+                        SyntheticCamera::Frame frame = SyntheticCamera::Frame::Tiny);
     ~EngineUser();  // gives the memory back and ends the engine
     EngineUser(EngineUser const&) = delete;
     EngineUser& operator=(EngineUser const&) = delete;

@@ -13,6 +13,7 @@ namespace {
 std::atomic<uint32_t> gTroubleType = FIPERequest::TypeCount;
 std::atomic<uint32_t> gTrouble = StandInExecutor::None;
 std::atomic<bool> gWaitsForever = false;
+std::atomic<bool> gRests = false;
 std::atomic<uint32_t> gRuns[FIPERequest::TypeCount];
 
 template <class Pixel, class Value>
@@ -132,6 +133,7 @@ void StandInExecutor::Plan(uint32_t requestType, Trouble trouble) {
 }
 
 bool StandInExecutor::IsWaitingForever() { return gWaitsForever; }
+void StandInExecutor::Rest(bool rests) { gRests = rests; }
 uint32_t StandInExecutor::GetRunCount(uint32_t requestType) { return gRuns[requestType]; }
 
 FAsync::State StandInExecutor::Process(FIPERequest& request) {
@@ -157,6 +159,7 @@ FAsync::State StandInExecutor::Process(FIPERequest& request) {
                 break;
         }
     }
+    if (gRests) return FAsync::Complete;
     switch (type) {
         case FIPERequest::PreprocessStage:
             Run(static_cast<FIPERequestZt7PreprocessStage&>(request));

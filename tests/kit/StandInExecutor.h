@@ -24,6 +24,7 @@ public:
     // The next request of that type meets it, once.
     static void Plan(uint32_t requestType, Trouble trouble);
     static bool IsWaitingForever();
+    static void Rest(bool rests);                       // stages end at once and leave their outputs as they are
     static uint32_t GetRunCount(uint32_t requestType);  // since the program began
 
 protected:

@@ -66,7 +66,7 @@ TEST_F(FileToPicture, DevelopsFilesOfBothSensorsInTurn) {
 // A user who opens pictures, moves the slider, and is impatient.
 TEST_F(FileToPicture, KeepsItsSizeThroughThousandsOfDevelops) {
     std::string const paths[] = {Write(37), Write(39)};
-    size_t before = 0;
+    size_t peaks[2] = {};
     static int reportsLeft;
     for (int i = 0; i < 2000; ++i) {
         if (i % 100 == 0) {
@@ -76,9 +76,9 @@ TEST_F(FileToPicture, KeepsItsSizeThroughThousandsOfDevelops) {
         driver.progress = [](int) { return reportsLeft-- == 0 ? 1 : 0; };
         int answer = driver.process(E_BASE_DEFAULT, static_cast<float>(i % 30) / 10, E_DEVELOP_PREVIEW);
         ASSERT_TRUE(answer == 0 || answer == 1) << answer;
-        if (i == 600) before = ResidentBytes();
+        if (i >= 400) peaks[i >= 1200] = std::max(peaks[i >= 1200], ResidentBytes());
     }
-    EXPECT_LE(ResidentBytes(), before + (8 << 20));
+    EXPECT_LE(peaks[1], peaks[0] + (4 << 20));
 }
 
 }  // namespace
