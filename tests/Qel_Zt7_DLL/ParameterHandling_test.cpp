@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <functional>
+#include <iterator>
 
 #include "Library/lib_Util/Src/FException.h"
 
@@ -17,52 +18,51 @@ tagAdjustmentParameters Record(std::initializer_list<Field> present) {
     return record;
 }
 
+// The class of each field, ten a line: where it changes, and where it is sent as it was.
+constexpr char const* kRestartClasses[][2] = {
+    {"6668888888", "8888888888"}, {"8888377777", "8888888888"},
+    {"6777777747", "8888888888"}, {"7724355554", "8888888888"},
+    {"4447777777", "8888888888"}, {"6667667776", "8888888888"},
+    {"6677777827", "8877777888"}, {"7772228888", "8888888888"},
+    {"8888855773", "8888888778"}, {"6888888887", "6888888887"},
+    {"7877733337", "7877788887"}, {"8888888777", "8888888777"},
+    {"7788888887", "7788888887"}, {"77", "77"},
+};
+
 TEST(ParameterHandling, AChangedFieldTellsHowFarBackToGo) {
+    constexpr size_t offsets[] = {
+#define FIELD(number, type, name, offset, value) offset,
+#include "interface/AdjustmentFields.inc"
+    };
+    for (uint32_t field = 0; field < std::size(offsets); ++field) {
+        SCOPED_TRACE(field);
+        auto const& [changed, unchanged] = kRestartClasses[field / 10];
+        tagAdjustmentParameters set, incoming = Record({static_cast<Field>(field)});
+        incoming.usFieldCount = 160;
+        EXPECT_EQ(UpdateParams(incoming, set), static_cast<uint32_t>(unchanged[field % 10] - '0'));
+        unsigned char& byte = reinterpret_cast<unsigned char*>(&incoming)[offsets[field]];
+        byte ^= 1;
+        EXPECT_EQ(UpdateParams(incoming, set), static_cast<uint32_t>(changed[field % 10] - '0'));
+        EXPECT_EQ(reinterpret_cast<unsigned char*>(&set)[offsets[field]], byte);
+    }
+}
+
+TEST(ParameterHandling, TheEarliestChangeCounts) {
     struct Case {
         char const* name;
         std::initializer_list<Field> present;
         std::function<void(tagAdjustmentParameters&)> change;
         uint32_t restartClass;
     } const cases[] = {
-        {"nothing present",
-         {},
-         [](auto& r) {
-             r.srChroma = {1, 4};
-         },
-         8},
-        {"temperature",
-         {Field::srColorTemperature},
-         [](auto& r) {
-             r.srColorTemperature = {6000, 1};
-         },
-         2},
+        {"nothing present", {}, [](auto& r) { r.usProcessMode = 1; }, 8},
         {"temperature and monochrome",
          {Field::srColorTemperature, Field::usProcessMode},
-         [](auto& r) {
-             r.srColorTemperature = {6000, 1}, r.usProcessMode = 1;
-         },
+         [](auto& r) { r.srColorTemperature = SetSRATIONAL(6000, 1), r.usProcessMode = 1; },
          2},
-        {"monochrome", {Field::usProcessMode}, [](auto& r) { r.usProcessMode = 1; }, 3},
-        {"luma",
-         {Field::srColorLuma},
-         [](auto& r) {
-             r.srColorLuma = {1, 4};
-         },
-         5},
-        {"fill light",
-         {Field::srColorFillLight},
-         [](auto& r) {
-             r.srColorFillLight = {5, 10};
-         },
-         7},
         {"the same value, written differently",
-         {Field::srColorExposure},
-         [](auto& r) {
-             r.srColorExposure = {0, 5};
-         },
+         {Field::srColorLuma},
+         [](auto& r) { r.srColorLuma = SetSRATIONAL(1, 2); },
          8},
-        {"a copied field counts unchanged", {Field::uiImageSizeMode}, [](auto&) {}, 7},
-        {"so does this one", {Field::usCroppedReadout}, [](auto&) {}, 6},
         {"beyond the field count", {Field::usOption131}, [](auto& r) { r.usOption131 = 1; }, 8},
     };
     for (Case const& c : cases) {
