@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <type_traits>
 
 #include "Library/lib_Util/Src/FDebug.h"
 
@@ -54,6 +55,10 @@ constexpr uint32_t Bits(uint32_t first, uint32_t last) { return (0xFFFFFFFFu >> 
 }  // namespace
 
 uint32_t UpdateParams(tagAdjustmentParameters const& incoming, tagAdjustmentParameters& set) {
+    // What a record points to is there while its call runs: nothing older may be followed.
+#define FIELD(number, type, name, offset, value) \
+    if constexpr (std::is_pointer_v<type>) set.name = incoming.name;
+#include "interface/AdjustmentFields.inc"
     if (NothingPresent(incoming)) return RESTART_NOTHING;
 
     constexpr uint32_t kFieldCount = 132;
@@ -63,7 +68,6 @@ uint32_t UpdateParams(tagAdjustmentParameters const& incoming, tagAdjustmentPara
         if (IsFieldPresent(incoming, field)) restartClass = std::min(restartClass, Merge(field, incoming, set));
     }
     set.auiPresence[0] = incoming.auiPresence[0];
-    set.pPathBuffer = incoming.pPathBuffer;  // it belongs to this call alone
     return restartClass;
 }
 

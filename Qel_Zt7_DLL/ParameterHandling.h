@@ -18,7 +18,7 @@ enum ERestartClass : uint32_t {
     RESTART_NOTHING = 8,  // only the output is packaged again
 };
 
-// Takes the present fields of `incoming` into the set and answers the restart class.
+// Takes the present fields of `incoming` into the set, and all its pointers; answers the restart class.
 uint32_t UpdateParams(tagAdjustmentParameters const& incoming, tagAdjustmentParameters& set);
 // The record says enough to found a window's set.
 bool AllFieldsSet(tagAdjustmentParameters const& record);

@@ -246,6 +246,18 @@ TEST_P(Engine, NeverWritesBeyondASmallBuffer) {
     }
 }
 
+// A caller marks what has changed; its buffers may lie elsewhere each time.
+TEST_P(Engine, FollowsOnlyThePointersOfTheCall) {
+    ASSERT_EQ(user.Develop(MODE_PREVIEW), 0);
+    user.SendOnly({Field::srColorExposure});
+    user.record.pCalibrationData = nullptr;
+    EXPECT_EQ(user.Develop(MODE_PREVIEW), -2);
+    std::vector<uint8_t> moved = user.calibration;
+    std::fill(user.calibration.begin(), user.calibration.end(), 0);
+    user.record.pCalibrationData = moved.data();
+    EXPECT_EQ(user.Develop(MODE_PREVIEW), 0);
+}
+
 TEST_P(Engine, DevelopsAThousandPreviewsWithoutGrowing) {
     size_t threads = 0, peaks[2] = {};
     for (int i = 0; i < 1000; ++i) {

@@ -214,7 +214,6 @@ void FReqManager::SetupComposeRequest(stSurfacePointer* surfaces, uint16_t total
     m_Request.m_usComposeTotal = total;
     m_Request.m_usComposeNumber = number;
     m_Request.m_dComposeValue = value;
-    if (m_Request.m_pParameterSet) m_Request.m_pParameterSet->pPreliminaryPath = m_pRecord->pPreliminaryPath;
 }
 
 void FReqManager::Run() {
