@@ -246,6 +246,35 @@ TEST_P(Engine, NeverWritesBeyondASmallBuffer) {
     }
 }
 
+// Settings that reached the engine with a request that came to nothing still count for the next one.
+TEST_P(Engine, ForgetsNoChangeOfARefusedRequest) {
+    std::function<void()> const refused[] = {
+        [&] { EXPECT_EQ(user.Develop(MODE_NEXT_STRIP), -1); },
+        [&] {
+            user.record.usHeight = 0;
+            EXPECT_EQ(user.Develop(MODE_PREVIEW), -2);
+            user.record.usHeight = 168;
+        },
+        [&] {
+            tagAdjustmentParameters sent = user.record;
+            EXPECT_EQ(
+                user.engine.querySelfAdjustment(&sent, MODE_PREVIEW, user.raw.data(), static_cast<E_SELF_ADJ>(6), 1, 1,
+                                                EngineUser::GetBlock, EngineUser::ReturnBlock, EngineUser::Progress),
+                -4);
+        },
+    };
+    ASSERT_EQ(user.Develop(MODE_PREVIEW), 0);
+    for (auto const& refuse : refused) {
+        ++user.record.srColorStage2B.iNumerator;
+        user.SendOnly({Field::srColorStage2B});
+        refuse();
+        user.SendOnly({});
+        uint32_t const before = StandInExecutor::GetRunCount(FIPERequest::Stage2B);
+        ASSERT_EQ(user.Develop(MODE_PREVIEW), 0);
+        EXPECT_EQ(StandInExecutor::GetRunCount(FIPERequest::Stage2B), before + 1);
+    }
+}
+
 // A caller marks what has changed; its buffers may lie elsewhere each time.
 TEST_P(Engine, FollowsOnlyThePointersOfTheCall) {
     ASSERT_EQ(user.Develop(MODE_PREVIEW), 0);
@@ -256,6 +285,34 @@ TEST_P(Engine, FollowsOnlyThePointersOfTheCall) {
     std::fill(user.calibration.begin(), user.calibration.end(), 0);
     user.record.pCalibrationData = moved.data();
     EXPECT_EQ(user.Develop(MODE_PREVIEW), 0);
+}
+
+// A strip that was cancelled is the next one again.
+TEST_P(Engine, LosesNoStrip) {
+    user.record.usWidth = 6000;
+    user.record.usHeight = static_cast<uint16_t>(GetParam().profile->splitLimitFull / 6000 + 1);
+    ASSERT_EQ(user.Develop(MODE_OUTPUT_8), 0);
+    std::vector<uint8_t> const whole = user.output;
+    ASSERT_GT(user.strips, 2u);
+
+    std::vector<uint8_t> strip(whole.size());
+    auto develop = [&](uint32_t mode) {
+        tagAdjustmentParameters sent = user.record;
+        return user.engine.requestProcess(&sent, {-1, -1, -1, -1}, mode, user.raw.data(), EngineUser::GetBlock,
+                                          EngineUser::ReturnBlock, EngineUser::Progress, 0, strip.data());
+    };
+    size_t const stripBytes = size_t{1500} * 18000;
+    auto cancelled = [&](uint32_t mode) {
+        EngineUser::sm_Cancel = [] { return true; };
+        EXPECT_EQ(develop(mode), 1);
+        EngineUser::sm_Cancel = nullptr;
+    };
+    cancelled(MODE_OUTPUT_8);
+    EXPECT_EQ(develop(MODE_NEXT_STRIP), -1) << "there is no first one";
+    EXPECT_EQ(develop(MODE_OUTPUT_8), 3);
+    cancelled(MODE_NEXT_STRIP);
+    EXPECT_EQ(develop(MODE_NEXT_STRIP), 3);
+    EXPECT_TRUE(std::equal(whole.begin() + stripBytes, whole.begin() + 2 * stripBytes, strip.begin() + 54));
 }
 
 TEST_P(Engine, DevelopsAThousandPreviewsWithoutGrowing) {

@@ -86,22 +86,21 @@ FReqManager::~FReqManager() {
     if (m_pStripRecord) m_pStripRecord->RemoveRef();
 }
 
-tagAdjustmentParameters* FReqManager::GetParameterSet() {
-    return m_pParameterSet ? static_cast<tagAdjustmentParameters*>(m_pParameterSet->GetPtr()) : nullptr;
-}
-
 bool FReqManager::MergeIntoSet(bool foundFromAny) {
     FUnicodeStr label = WindowLabel(kParameterSet, m_pRecord->usWindowId);
     m_pParameterSet = m_pCache->Alloc(label, 0);
     if (m_pParameterSet) {
-        m_uiFirstStageClass = UpdateParams(*m_pRecord, *GetParameterSet());
-        return true;
+        uint32_t changed = UpdateParams(*m_pRecord, GetSettings().m_Record);
+        GetSettings().m_uiRestartClass = std::min(GetSettings().m_uiRestartClass, changed);
+    } else {
+        if (!foundFromAny && !AllFieldsSet(*m_pRecord)) return false;
+        m_pParameterSet = m_pCache->Alloc(label, sizeof(WindowSettings));
+        if (!m_pParameterSet) return false;
+        m_pParameterSet->AddRef();
+        GetSettings() = {*m_pRecord, RESTART_ALL};
     }
-    if (!foundFromAny && !AllFieldsSet(*m_pRecord)) return false;
-    m_pParameterSet = m_pCache->Alloc(label, sizeof(tagAdjustmentParameters));
-    if (!m_pParameterSet) return false;
-    m_pParameterSet->AddRef();
-    *GetParameterSet() = *m_pRecord;
+    m_Request.m_pParameterSet = &GetSettings().m_Record;
+    m_Request.m_uiFirstStageClass = GetSettings().m_uiRestartClass;
     return true;
 }
 
@@ -150,10 +149,8 @@ void FReqManager::FillCommon(stSurfacePointer* surfaces, ProgressCallback progre
     m_Request.m_uiOutputBitDepth = Is16BitMode(m_uiMode) ? 16 : 8;
     m_Request.m_pProgress = progress;
     m_Request.m_iProgressBase = m_iProgressBase;
-    m_Request.m_pParameterSet = GetParameterSet();
     m_Request.m_bMonochrome = m_pRecord->usProcessMode == 1;
     m_Request.m_uiKind = m_uiMode;
-    m_Request.m_uiFirstStageClass = m_uiFirstStageClass;
     m_Request.m_uiStripRows = kStripRows;
     m_Request.m_szOutput = FSize(m_pRecord->usWidth, m_pRecord->usHeight);
     m_Request.m_rcImage = m_rcImage;
@@ -166,11 +163,10 @@ bool FReqManager::SetupProcessRequest(stSurfacePointer* surfaces, ProgressCallba
     if (IsOutputMode(m_uiMode) || m_uiMode == MODE_NEXT_STRIP) {
         StripRecord* stored = GetStripRecord();
         if (!stored) return false;
-        if (m_uiMode == MODE_NEXT_STRIP) {
-            if (stored->m_uiIndex + 1 >= stored->m_uiCount) return false;
-            ++stored->m_uiIndex;
-        } else {
+        if (m_uiMode != MODE_NEXT_STRIP) {
             *stored = FirstStrip();
+        } else if (stored->m_uiIndex == 0) {
+            return false;
         }
         m_Request.m_uiStripIndex = stored->m_uiIndex;
         m_Request.m_uiStripCount = stored->m_uiCount;
@@ -219,6 +215,19 @@ void FReqManager::SetupComposeRequest(stSurfacePointer* surfaces, uint16_t total
 void FReqManager::Run() {
     m_pPool->Request(&m_Request);
     while (m_Request.m_Status.IsBusy()) m_pPool->Idle();
+    KeepForNextCall();
+}
+
+void FReqManager::KeepForNextCall() {
+    FAsync const& status = m_Request.m_Status;
+    bool failed = !status.IsComplete() && !status.IsDivided() && !status.IsCancelled();
+    // A develop drops what the changes made stale before it can be cancelled. A measurement may not get there.
+    if (m_pOutput && m_uiMode != MODE_QUICK_DISPLAY && !failed) GetSettings().m_uiRestartClass = RESTART_NOTHING;
+
+    // A strip that was not delivered stays the next one.
+    if (!m_pStripRecord) return;
+    if (status.IsDivided()) ++GetStripRecord()->m_uiIndex;
+    if (status.IsComplete()) *GetStripRecord() = StripRecord();
 }
 
 void FReqManager::CompleteAutoAdjustRequest(tagAdjustmentParameters* record, E_SELF_ADJ kind) {
@@ -267,16 +276,16 @@ void FReqManager::CompleteAutoAdjustRequest(tagAdjustmentParameters* record, E_S
 
 void FReqManager::CompleteGrayBalanceRequest(tagAdjustmentParameters* record) {
     if (m_Request.m_uiType != FIPManagerRequest::GrayBalance) return;
-    TAKE_FIELD(*record, *GetParameterSet(), usColorAdjustR);
-    TAKE_FIELD(*record, *GetParameterSet(), usColorAdjustG);
-    TAKE_FIELD(*record, *GetParameterSet(), usColorAdjustB);
+    TAKE_FIELD(*record, *m_Request.m_pParameterSet, usColorAdjustR);
+    TAKE_FIELD(*record, *m_Request.m_pParameterSet, usColorAdjustG);
+    TAKE_FIELD(*record, *m_Request.m_pParameterSet, usColorAdjustB);
 }
 
 void FReqManager::CompletedefringeRequest(tagAdjustmentParameters* record) {
     if (m_Request.m_uiType != FIPManagerRequest::Defringe) return;
     constexpr uint16_t kNoHue = 0xFFFF;
     constexpr uint16_t kFirst = 1, kSecond = 2, kBoth = 3;
-    tagAdjustmentParameters const& set = *GetParameterSet();
+    tagAdjustmentParameters const& set = *m_Request.m_pParameterSet;
     if (set.usDefringeHue2 == kNoHue) {
         TAKE_FIELD(*record, set, usDefringeHue1);
         record->usDefringeFlags =

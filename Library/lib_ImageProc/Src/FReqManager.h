@@ -33,21 +33,28 @@ public:
     // Hands the request over and polls until it has ended.
     void Run();
     FIPManagerRequest& GetRequest() { return m_Request; }
-    tagAdjustmentParameters* GetParameterSet();  // the window's, or null
 
     void CompleteAutoAdjustRequest(tagAdjustmentParameters* record, E_SELF_ADJ kind);
     void CompleteGrayBalanceRequest(tagAdjustmentParameters* record);
     void CompletedefringeRequest(tagAdjustmentParameters* record);
 
 private:
-    // Where a result in parts stands between calls; lies in the cache.
+    // What the cache keeps of a window between calls: its settings, and where a result in parts stands.
+    struct WindowSettings {
+        tagAdjustmentParameters m_Record;
+        uint32_t m_uiRestartClass;  // of the changes that no develop has answered yet
+    };
     struct StripRecord {
-        uint32_t m_uiRows, m_uiColumns, m_uiIndex, m_uiCount, m_uiBitDepth;
+        uint32_t m_uiRows, m_uiColumns;
+        uint32_t m_uiIndex;  // of the strip that comes next
+        uint32_t m_uiCount, m_uiBitDepth;
     };
     bool MergeIntoSet(bool foundFromAny);
+    WindowSettings& GetSettings() { return *static_cast<WindowSettings*>(m_pParameterSet->GetPtr()); }
     StripRecord* GetStripRecord();  // the window's, made when missing; null when there is no room
     StripRecord FirstStrip() const;
     void FillCommon(stSurfacePointer* surfaces, ProgressCallback progress);
+    void KeepForNextCall();
 
     SensorProfile const& m_Profile;
     tagAdjustmentParameters* m_pRecord;
@@ -61,7 +68,6 @@ private:
     FICacheObject* m_pParameterSet = nullptr;
     FICacheObject* m_pStripRecord = nullptr;
     FICache* m_pCache;
-    uint32_t m_uiFirstStageClass = 1;
     int32_t m_iProgressBase = 0;
 };
 
