@@ -125,7 +125,7 @@ int EngineLibrary::finalize() {
     } catch (...) {
         result = -1;
     }
-    for (auto& list : m_SurfaceArray) list.clear();
+    std::fill(std::begin(m_abBorrowed), std::end(m_abBorrowed), false);
     m_stDLLActiveSurface.clear();
     return result;
 }
@@ -264,10 +264,16 @@ bool EngineLibrary::IsFreshStart() const {
                         [](stSurfacePointer const& surface) { return surface.HoldsBlock(); });
 }
 
+bool EngineLibrary::HasWorkMemory() const {
+    return std::all_of(m_stDLLActiveSurface.begin(), m_stDLLActiveSurface.begin() + kWorkSurfaceCount,
+                       [](stSurfacePointer const& surface) { return surface.HoldsBlock(); });
+}
+
 int EngineLibrary::Prepare(GetBlockCallback getBlock, ReturnBlockCallback returnBlock, uint16_t windowId,
                            char const* entry) {
     if (m_stDLLActiveSurface.empty() || windowId >= kWindowCount) return -1;
-    if (IsFreshStart() && Borrow(getBlock, windowId, entry) < kLeastBlocks) {
+    if (!HasWorkMemory()) Borrow(getBlock, windowId, entry);
+    if (!HasWorkMemory()) {
         for (uint32_t i = 0; i < kSurfaceCount; ++i) {
             stSurfacePointer& surface = m_stDLLActiveSurface[i];
             if (!surface.HoldsBlock()) continue;
@@ -288,16 +294,15 @@ int EngineLibrary::Prepare(GetBlockCallback getBlock, ReturnBlockCallback return
     return 0;
 }
 
-uint32_t EngineLibrary::Borrow(GetBlockCallback getBlock, uint16_t windowId, char const* entry) {
+void EngineLibrary::Borrow(GetBlockCallback getBlock, uint16_t windowId, char const* entry) {
     int8_t available[10];  // blocks left of each size class; -1 while nothing is known
     std::fill(std::begin(available), std::end(available), int8_t{-1});
     uint32_t info = 0;
-    uint32_t borrowed = 0;
-    m_SurfaceArray[windowId].clear();
+    m_abBorrowed[windowId] = true;
     for (uint32_t i = 0; i < kSurfaceCount; ++i) {
         stSurfacePointer& surface = m_stDLLActiveSurface[i];
         uint32_t megabytes = m_Profile.memSize[i];
-        m_SurfaceArray[windowId].push_back(&surface);
+        if (surface.HoldsBlock()) continue;  // the caller did not take it back
         auto fail = [&] {
             surface.Reset();
             FDebugPrintf("%s(): ******* Failed to allocate %d memory block.********\n", entry,
@@ -323,13 +328,11 @@ uint32_t EngineLibrary::Borrow(GetBlockCallback getBlock, uint16_t windowId, cha
         surface.SetMemorySize(megabytes << 20);
         surface.SetHostInfo(info, true);
         if (surface.GetWindowId() != windowId) surface.SetWindowId(stSurfacePointer::kNoWindow);
-        ++borrowed;
     }
-    return borrowed;
 }
 
 bool EngineLibrary::ReturnSurfaces(ReturnBlockCallback returnBlock, uint16_t windowId) {
-    if (windowId >= kWindowCount || m_SurfaceArray[windowId].empty()) return false;
+    if (windowId >= kWindowCount || !m_abBorrowed[windowId]) return false;
     bool failed = false;
     for (uint32_t i = 0; i < m_stDLLActiveSurface.size(); ++i) {
         stSurfacePointer& surface = m_stDLLActiveSurface[i];
@@ -342,7 +345,7 @@ bool EngineLibrary::ReturnSurfaces(ReturnBlockCallback returnBlock, uint16_t win
                          static_cast<int>(m_Profile.memSize[i]));
         }
     }
-    m_SurfaceArray[windowId].clear();
+    m_abBorrowed[windowId] = false;
     return failed;
 }
 

@@ -12,7 +12,7 @@
 class EngineLibrary {
 public:
     static constexpr uint32_t kSurfaceCount = 12;
-    static constexpr uint32_t kLeastBlocks = 6;  // with fewer nothing can be developed
+    static constexpr uint32_t kWorkSurfaceCount = 6;  // the first ones; without all of them nothing can be developed
     static constexpr uint32_t kWindowCount = 4;
     static constexpr uint16_t kMaxWidth = 10848;  // of an output
     static constexpr uint16_t kMaxHeight = 7232;
@@ -44,10 +44,11 @@ public:
 private:
     // Borrows the blocks on a fresh start and sets the cache up; 0, or the entry's failure.
     int Prepare(GetBlockCallback getBlock, ReturnBlockCallback returnBlock, uint16_t windowId, char const* entry);
-    uint32_t Borrow(GetBlockCallback getBlock, uint16_t windowId, char const* entry);
+    void Borrow(GetBlockCallback getBlock, uint16_t windowId, char const* entry);
+    bool HasWorkMemory() const;
 
     SensorProfile const& m_Profile;
-    std::vector<stSurfacePointer> m_stDLLActiveSurface;           // made by initialize, ended by finalize
-    std::vector<stSurfacePointer*> m_SurfaceArray[kWindowCount];  // looked at while borrowing for a window
+    std::vector<stSurfacePointer> m_stDLLActiveSurface;  // made by initialize, ended by finalize
+    bool m_abBorrowed[kWindowCount] = {};                // the blocks came with a request of that window
     bool m_bCacheSet = false;
 };

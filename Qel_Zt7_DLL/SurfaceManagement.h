@@ -30,7 +30,7 @@ public:
     static constexpr uint16_t kNoWindow = 9999;
     static constexpr uint32_t kSlack = 21000;  // taken by every object beside its bytes; the image's header lies there
 
-    // Takes a block over: `info` is the caller's word for it, never 0.
+    // Takes a block over: `info` is the caller's word for it.
     void SetBlocK(unsigned char* block);
     void SetMemorySize(uint32_t size);
     void SetHostInfo(uint32_t info, bool hostOwned);
@@ -40,7 +40,7 @@ public:
     uint32_t GetBlockSize() const { return m_uiFree; }   // bytes free behind it
     uint32_t GetHostInfo() const { return m_uiHostInfo; }
     bool IsHostOwned() const { return m_bHostOwned; }
-    bool HoldsBlock() const { return m_uiHostInfo != 0; }
+    bool HoldsBlock() const { return m_pStart != nullptr; }
     void SetWindowId(uint16_t id) { m_usWindowId = id; }
     uint16_t GetWindowId() const { return m_usWindowId; }
     std::vector<stSurfaceObject> const& GetObjects() const { return m_aObjects; }

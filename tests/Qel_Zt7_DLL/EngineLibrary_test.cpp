@@ -315,6 +315,19 @@ TEST_P(Engine, LosesNoStrip) {
     EXPECT_TRUE(std::equal(whole.begin() + stripBytes, whole.begin() + 2 * stripBytes, strip.begin() + 54));
 }
 
+// Memory that the caller did not take back is used again, with new blocks beside it.
+TEST_P(Engine, GoesOnWithABlockThatWasNotTakenBack) {
+    ASSERT_EQ(user.Develop(MODE_PREVIEW), 0);
+    static int refusals;
+    refusals = 1;
+    user.engine.freeDllMemory(E_FREE_DLL_ALL, user.record.usWindowId, [](void* block, uint32_t info) {
+        return refusals-- == 1 ? -1 : EngineUser::ReturnBlock(block, info);
+    });
+    EXPECT_EQ(EngineUser::sm_iLent, 1);
+    EXPECT_EQ(user.Develop(MODE_PREVIEW), 0);
+    EXPECT_EQ(EngineUser::sm_iLent, 6);
+}
+
 TEST_P(Engine, DevelopsAThousandPreviewsWithoutGrowing) {
     size_t threads = 0, peaks[2] = {};
     for (int i = 0; i < 1000; ++i) {
