@@ -151,37 +151,34 @@ int EngineLibrary::callBackProcess(ProgressCallback) { return 0; }
 int EngineLibrary::requestProcess(tagAdjustmentParameters* record, tagstRECT rectangle, uint32_t mode, void* rawImage,
                                   GetBlockCallback getBlock, ReturnBlockCallback returnBlock, ProgressCallback progress,
                                   uint16_t capacity, void* output) {
-    return Guarded([&] {
-        FRect area = ToRect(rectangle);
-        if (IsLoupeMode(mode)) {
-            area = {record->usZoomLeft, record->usZoomTop, record->usZoomRight, record->usZoomBottom};
-            MakeEven(*record, area);
-        }
-        FitPreview(*record, mode, m_Profile.previewBox);
+    FRect area = ToRect(rectangle);
+    if (IsLoupeMode(mode)) {
+        area = {record->usZoomLeft, record->usZoomTop, record->usZoomRight, record->usZoomBottom};
+        MakeEven(*record, area);
+    }
+    FitPreview(*record, mode, m_Profile.previewBox);
 
-        // What follows is this call's business: the caller finds its own size and crop again.
-        tagAdjustmentParameters const before = *record;
-        auto restore = [&](int result) {
-            if (result == kDoneWithAutoAdjust) return 0;
-            record->usWidth = before.usWidth;
-            record->usHeight = before.usHeight;
-            record->usCropLeft = before.usCropLeft;
-            record->usCropTop = before.usCropTop;
-            record->usCropRight = before.usCropRight;
-            record->usCropBottom = before.usCropBottom;
-            return result;
-        };
-        if (IsLoupeMode(mode) && !SetLoupeOutput(*record, m_Profile)) return restore(kRefused);
+    // What follows is this call's business: the caller finds its own size and crop again.
+    tagAdjustmentParameters const before = *record;
+    int result = Guarded([&] {
+        if (IsLoupeMode(mode) && !SetLoupeOutput(*record, m_Profile)) return kRefused;
         if (IsTurned(*record) && (WritesOutput(mode) || mode == MODE_DEVELOP || mode == MODE_DEVELOP_12)) {
             if (WritesOutput(mode)) std::swap(record->usWidth, record->usHeight);
             TurnCrop(*record);
         }
-        if (TooLarge(*record)) return restore(kRefused);
-
-        if (int refused = Prepare(getBlock, returnBlock, record->usWindowId, "requestProcess")) return restore(refused);
-        return restore(InitiateQelIpRequest(m_Profile, record, area, mode, m_stDLLActiveSurface.data(), rawImage,
-                                            progress, 0, capacity, output, false));
+        if (TooLarge(*record)) return kRefused;
+        if (int refused = Prepare(getBlock, returnBlock, record->usWindowId, "requestProcess")) return refused;
+        return InitiateQelIpRequest(m_Profile, record, area, mode, m_stDLLActiveSurface.data(), rawImage, progress, 0,
+                                    capacity, output, false);
     });
+    if (result == kDoneWithAutoAdjust) return 0;
+    record->usWidth = before.usWidth;
+    record->usHeight = before.usHeight;
+    record->usCropLeft = before.usCropLeft;
+    record->usCropTop = before.usCropTop;
+    record->usCropRight = before.usCropRight;
+    record->usCropBottom = before.usCropBottom;
+    return result;
 }
 
 int EngineLibrary::querySelfAdjustment(tagAdjustmentParameters* record, uint32_t mode, void* rawImage, E_SELF_ADJ kind,

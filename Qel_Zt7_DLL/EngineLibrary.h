@@ -42,7 +42,7 @@ public:
     void PreNewWidnow();  // no surface belongs to a window any more
 
 private:
-    // Borrows the blocks on a fresh start and sets the cache up; 0, or the entry's failure.
+    // Borrows the blocks that are missing and sets the cache up; 0, or the entry's failure.
     int Prepare(GetBlockCallback getBlock, ReturnBlockCallback returnBlock, uint16_t windowId, char const* entry);
     void Borrow(GetBlockCallback getBlock, uint16_t windowId, char const* entry);
     bool HasWorkMemory() const;

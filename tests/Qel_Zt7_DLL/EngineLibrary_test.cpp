@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cstring>
+
 #include "BuildSettings.h"
 #include "Library/lib_ImageProc/Src/FIPERequest.h"
 #include "Library/lib_ImageProc/Src/FIPManager.h"
@@ -139,6 +141,50 @@ TEST_P(Engine, RefusesWhatItCannotDevelop) {
         std::copy(calibration.begin(), calibration.end(), user.calibration.begin());
         EngineUser::sm_iBlocks = 6;
         EXPECT_EQ(user.Develop(MODE_PREVIEW), 0);
+    }
+}
+
+// The caller's record shows what a preview and a loupe made of the size, and nothing else that happened to it.
+TEST(EngineLibrary, FitsWhatIsAskedFor) {
+    struct Size {
+        int columns, rows;
+    };
+    struct {
+        SensorProfile const& profile;
+        uint32_t mode;
+        uint16_t orientation;
+        Size asked, fitted;
+    } const cases[] = {
+        {kPellionProfile, MODE_PREVIEW, 1, {5424, 3616}, {2712, 1808}},
+        {kPellionProfile, MODE_PREVIEW_11, 6, {3616, 5424}, {1808, 2712}},
+        {kPellionProfile, MODE_PREVIEW, 1, {3000, 3000}, {2712, 2712}},  // by one side only
+        {kPellionProfile, MODE_PREVIEW, 1, {2000, 3000}, {1205, 1808}},
+        {kCorvelProfile, MODE_PREVIEW, 1, {6192, 4128}, {3096, 2064}},
+        {kCorvelProfile, MODE_PREVIEW, 3, {3096, 4000}, {1597, 2064}},
+        {kCorvelProfile, MODE_PREVIEW, 8, {2065, 3096}, {2064, 3094}},
+        {kCorvelProfile, MODE_PREVIEW, 1, {3096, 2064}, {3096, 2064}},
+        {kPellionProfile, MODE_LOUPE, 1, {1001, 700}, {1000, 700}},
+        {kCorvelProfile, MODE_LOUPE_3, 6, {1000, 701}, {1000, 700}},
+        {kPellionProfile, MODE_DEVELOP, 6, {5423, 3615}, {5423, 3615}},
+        {kPellionProfile, MODE_OUTPUT_16, 6, {5423, 3615}, {5423, 3615}},
+    };
+    for (auto const& c : cases) {
+        EngineLibrary engine(c.profile);
+        tagDllCapabilityData capability;
+        ASSERT_EQ(engine.initialize(ENGINE_HANDSHAKE, &capability, nullptr), 0);
+        tagAdjustmentParameters record;
+        record.usOrientation = c.orientation;
+        record.usWidth = static_cast<uint16_t>(c.asked.columns);
+        record.usHeight = static_cast<uint16_t>(c.asked.rows);
+        record.usCropLeft = 1;
+        record.usCropRight = 9;
+        tagAdjustmentParameters expected = record;
+        expected.usWidth = static_cast<uint16_t>(c.fitted.columns);
+        expected.usHeight = static_cast<uint16_t>(c.fitted.rows);
+        auto lendNothing = [](int, void**, uint32_t*) { return 1; };
+        EXPECT_EQ(engine.requestProcess(&record, {}, c.mode, nullptr, lendNothing, nullptr, nullptr, 0, nullptr), -13);
+        EXPECT_EQ(std::memcmp(&record, &expected, sizeof record), 0)
+            << c.asked.columns << " x " << c.asked.rows << " became " << record.usWidth << " x " << record.usHeight;
     }
 }
 
