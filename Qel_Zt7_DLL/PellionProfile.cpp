@@ -3,7 +3,7 @@
 #include "interface/EngineInterface.h"
 
 // This sensor has one readout only: what a cropped one would use equals the full frame's.
-static constexpr Readout kFrame = {0, 0, {232, 16, 90, 108, 8, 341}, 0};
+static constexpr Readout kFrame = {0, 0, {232, 16, 90, 108, 8, 340}, 0};
 
 constinit const SensorProfile kPellionProfile = {
     .name = "Pellion",
