@@ -394,5 +394,7 @@ int InitiateCleanUp(uint16_t windowId, E_FREE_DLL kind) {
         fragment.Format("WindowId:%d", windowId);
         cache->FlushMemBridge(fragment);
     }
+    cache->DumpCache();
+    cache->DumpMemBridge();
     return 0;
 }
