@@ -60,10 +60,11 @@ bool stSurfacePointer::HaveSpace(uint64_t size) const {
 
 void stSurfacePointer::AddBlock(uint64_t uiSize, stSurfaceObject object, FICacheObject* image) {
     uint64_t uiCurrentSize = m_uiFree;
-    F_ASSERT(kFile, uiSize + kSlack <= uiCurrentSize);
+    uiSize = (uiSize + kSlack + 7) & ~uint64_t{7};  // the next one starts aligned
+    F_ASSERT(kFile, uiSize <= uiCurrentSize);
     object.m_usReferences = 1;
     object.m_pData = m_pFree;
-    object.m_uiSize = static_cast<uint32_t>((uiSize + kSlack + 7) & ~uint64_t{7});  // the next one starts aligned
+    object.m_uiSize = static_cast<uint32_t>(uiSize);
     object.m_pImage = image;
     m_pFree += object.m_uiSize;
     m_uiFree -= object.m_uiSize;
@@ -115,10 +116,9 @@ void stSurfacePointer::RemoveAllReferences() {
     m_uiFree = m_uiTotal;
 }
 
-void stSurfacePointer::Pack(size_t first) {
-    unsigned char* end = first == 0 ? m_pStart : m_aObjects[first - 1].m_pData + m_aObjects[first - 1].m_uiSize;
-    for (size_t i = first; i < m_aObjects.size(); ++i) {
-        stSurfaceObject& object = m_aObjects[i];
+void stSurfacePointer::Pack() {
+    unsigned char* end = m_pStart;
+    for (stSurfaceObject& object : m_aObjects) {
         if (object.m_pData != end) {
             std::memmove(end, object.m_pData, object.m_uiSize);
             FDebugPrintf("Moved %u bytes on a surface\n", object.m_uiSize);
@@ -132,12 +132,11 @@ void stSurfacePointer::Pack(size_t first) {
 }
 
 void stSurfacePointer::RemoveRefnBlock(FUnicodeStr const& label) {
-    for (size_t i = 0; i < m_aObjects.size(); ++i) {
-        if (m_aObjects[i].m_usLabel != label) continue;
-        m_aObjects.erase(m_aObjects.begin() + static_cast<ptrdiff_t>(i));
-        Pack(i);
-        return;
-    }
+    auto found = std::find_if(m_aObjects.begin(), m_aObjects.end(),
+                              [&](stSurfaceObject const& object) { return object.m_usLabel == label; });
+    if (found == m_aObjects.end()) return;
+    m_aObjects.erase(found);
+    Pack();
 }
 
 void stSurfacePointer::RemoveBlock(FUnicodeStr const& label) {
@@ -147,24 +146,16 @@ void stSurfacePointer::RemoveBlock(FUnicodeStr const& label) {
         FDebugPrintf("This block is not the last one and cannot be deleted.\n");
     } else if (m_aObjects.back().m_usReferences == 0) {
         m_aObjects.pop_back();
-        Pack(m_aObjects.size());
+        Pack();
     }
 }
 
 void stSurfacePointer::CleanSurface() {
-    // Only what lies behind the first gap has to move.
-    auto unused = [](stSurfaceObject const& object) { return object.m_usReferences == 0; };
-    auto gap = std::find_if(m_aObjects.begin(), m_aObjects.end(), unused);
-    if (gap == m_aObjects.end()) return;
-    size_t first = static_cast<size_t>(gap - m_aObjects.begin());
-    m_aObjects.erase(std::remove_if(gap, m_aObjects.end(), unused), m_aObjects.end());
-    Pack(first);
+    std::erase_if(m_aObjects, [](stSurfaceObject const& object) { return object.m_usReferences == 0; });
+    Pack();
 }
 
-void stSurfacePointer::CompressSurface() {
-    CleanSurface();
-    Pack(m_aObjects.size());
-}
+void stSurfacePointer::CompressSurface() { CleanSurface(); }
 
 void stSurfacePointer::CompressSurfaceLUT(bool& tone, bool& toneCurveEditor, bool& rtnx, bool& gamma, bool& ungamma) {
     struct Table {

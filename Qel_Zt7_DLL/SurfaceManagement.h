@@ -75,7 +75,7 @@ public:
     void CompressSurfaceLUT(bool& tone, bool& toneCurveEditor, bool& rtnx, bool& gamma, bool& ungamma);
 
 private:
-    void Pack(size_t first);  // closes all gaps from that object on and puts the free position behind the last one
+    void Pack();  // closes all gaps and puts the free position behind the last object
 
     unsigned char* m_pStart = nullptr;  // of the block; all objects lie between it and the free position
     uint32_t m_uiTotal = 0;
