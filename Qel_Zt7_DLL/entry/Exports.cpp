@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iterator>
 
+#include "Library/lib_Util/Src/FDebug.h"
 #include "Qel_Zt7_DLL/EngineLibrary.h"
 #include "Qel_Zt7_DLL/entry/LibraryProfile.h"
 
@@ -51,3 +52,22 @@ LIBRARY_ENTRY int freeDllMemory(E_FREE_DLL kind, uint16_t windowId, ReturnBlockC
     return gEngine.freeDllMemory(kind, windowId, returnBlock);
 }
 LIBRARY_ENTRY int finalize() { return gEngine.finalize(); }
+
+// For callers that look after the borrowed memory themselves.
+LIBRARY_ENTRY void SetDllCapabilityData(tagDllCapabilityData* data) { gEngine.SetDllCapabilityData(data); }
+LIBRARY_ENTRY int8_t getSurfaceSizeNumber(uint32_t megabytes, const int8_t* available) {
+    return gEngine.getSurfaceSizeNumber(megabytes, available);
+}
+LIBRARY_ENTRY bool ReturnSurfaces(ReturnBlockCallback returnBlock, uint16_t windowId) {
+    return gEngine.ReturnSurfaces(returnBlock, windowId);
+}
+LIBRARY_ENTRY bool IsFreshStart() { return gEngine.IsFreshStart(); }
+LIBRARY_ENTRY void RemoveAllObjectsFromSurface() { gEngine.RemoveAllObjectsFromSurface(); }
+LIBRARY_ENTRY void PreNewWidnow() { gEngine.PreNewWidnow(); }
+
+// These have nothing to do.
+LIBRARY_ENTRY int UnderstandingConfirmation(ProgressCallback) { return 0; }
+__attribute__((visibility("default"))) int main() {
+    FDebugPrintf("Main()\n");
+    return 0;
+}

@@ -52,6 +52,23 @@ TEST(LoadedEngines, LeaveNothingBehind) {
     }
 }
 
+TEST(LoadedEngines, ShowTheirEntries) {
+    for (char const* path : {PRODUCT_DIR "/Sensor/pellion_engine.dylib", PRODUCT_DIR "/Sensor/corvel_engine.dylib"}) {
+        void* library = dlopen(path, RTLD_NOW);
+        ASSERT_TRUE(library) << dlerror();
+        for (char const* name :
+             {"initialize", "queryAllocationSize", "requestEstimate", "requestProcess", "querySelfAdjustment",
+              "requestCompose", "requestProcess_quickdisplay", "callBackProcess", "freeDllMemory", "finalize",
+              "SetDllCapabilityData", "getSurfaceSizeNumber", "ReturnSurfaces", "IsFreshStart",
+              "RemoveAllObjectsFromSurface", "PreNewWidnow", "UnderstandingConfirmation", "main", "uiMemSize"}) {
+            void* entry = dlsym(library, name);
+            Dl_info where = {};
+            EXPECT_TRUE(entry && dladdr(entry, &where) && std::string(where.dli_fname) == path) << name;
+        }
+        dlclose(library);
+    }
+}
+
 TEST(LoadedEngines, DoNotDisturbEachOther) {
     std::vector<uint8_t> const pellion = LoadedEngine(PELLION_STANDIN, 37).Preview();
     std::vector<uint8_t> const corvel = LoadedEngine(CORVEL_STANDIN, 39).Preview();
