@@ -2,6 +2,7 @@
 
 #include <cstring>
 #include <numeric>
+#include <type_traits>
 
 #include "Library/lib_PixelProc2/Src/DoThreadedPix.h"
 #include "Library/lib_PixelProc2/Src/Lanes.h"
@@ -19,7 +20,7 @@ static Float4 Narrow(Double4 v) { return __builtin_convertvector(v, Float4); }
 template <class Value, class Sum, int kCount, int kChannels>
 static void FilterSamples(float* to, float const* from, ptrdiff_t stride, int size, float const* kernel,
                           float divisor) {
-    constexpr int kLanes = sizeof(Value) / sizeof(float);
+    constexpr int kLanes = std::is_same_v<Value, float> ? 1 : 4;
     Sum sums[kCount] = {};
     for (int y = 0; y < size; ++y, from += stride)
         for (int x = 0; x < size; ++x, ++kernel)

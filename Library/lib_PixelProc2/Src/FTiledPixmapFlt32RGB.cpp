@@ -7,10 +7,10 @@
 FTiledPixmapFlt32RGB::FTiledPixmapFlt32RGB(void* tileBuffer, int cols, int rows, unsigned int tilesAcross,
                                            unsigned int tilesDown, unsigned int overlapX, unsigned int overlapY)
     : m_tileBuffer(static_cast<unsigned char*>(tileBuffer)),
-      m_tilesAcross(static_cast<int>(tilesAcross)),
-      m_tilesDown(static_cast<int>(tilesDown)),
-      m_overlapX(static_cast<int>(overlapX)),
-      m_overlapY(static_cast<int>(overlapY)),
+      m_tilesAcross(tilesAcross),
+      m_tilesDown(tilesDown),
+      m_overlapX(overlapX),
+      m_overlapY(overlapY),
       m_innerCols(cols / m_tilesAcross),
       m_innerRows(rows / m_tilesDown),
       m_tileWidth(m_innerCols + 2 * m_overlapX),
@@ -69,23 +69,21 @@ void FTiledPixmapFlt32RGB::FillBorder(int tileX, int tileY, int sideX, int sideY
     };
     Span x = span(sideX, m_innerCols, m_overlapX);
     Span y = span(sideY, m_innerRows, m_overlapY);
-    auto tile = static_cast<unsigned int>(tileY * m_tilesAcross + tileX);
+    int tile = tileY * m_tilesAcross + tileX;
     int nextX = tileX + sideX, nextY = tileY + sideY;
     FPoint target(x.target, y.target);
     if (nextX >= 0 && nextX < m_tilesAcross && nextY >= 0 && nextY < m_tilesDown)
-        CopyPixels(tile, static_cast<unsigned int>(nextY * m_tilesAcross + nextX), target,
+        CopyPixels(tile, nextY * m_tilesAcross + nextX, target,
                    FRect(x.neighbour, y.neighbour, x.neighbour + x.length, y.neighbour + y.length));
     else if (sideY)
-        DuplicateRow(tile, target, static_cast<unsigned int>(y.length), FPoint(x.target, y.own),
-                     static_cast<unsigned int>(x.length));
+        DuplicateRow(tile, target, y.length, FPoint(x.target, y.own), x.length);
     else
-        DuplicateColumn(tile, target, static_cast<unsigned int>(x.length), FPoint(x.own, y.target),
-                        static_cast<unsigned int>(y.length));
+        DuplicateColumn(tile, target, x.length, FPoint(x.own, y.target), y.length);
 }
 
 void FTiledPixmapFlt32RGB::CopyPixels(unsigned int targetTile, unsigned int sourceTile, FPoint const& target,
                                       FRect const& source) {
-    auto to = Tile(static_cast<int>(targetTile)), from = Tile(static_cast<int>(sourceTile));
+    auto to = Tile(targetTile), from = Tile(sourceTile);
     for (int y = 0; y < source.GetRows(); ++y)
         std::copy_n(from.PixelAt(source.GetLeft(), source.GetTop() + y), source.GetCols(),
                     to.PixelAt(target.GetX(), target.GetY() + y));
@@ -93,16 +91,15 @@ void FTiledPixmapFlt32RGB::CopyPixels(unsigned int targetTile, unsigned int sour
 
 void FTiledPixmapFlt32RGB::DuplicateRow(unsigned int tile, FPoint const& target, unsigned int count,
                                         FPoint const& source, unsigned int width) {
-    auto map = Tile(static_cast<int>(tile));
+    auto map = Tile(tile);
     for (unsigned int y = 0; y < count; ++y)
-        std::copy_n(map.PixelAt(source.GetX(), source.GetY()), width,
-                    map.PixelAt(target.GetX(), target.GetY() + static_cast<int>(y)));
+        std::copy_n(map.PixelAt(source.GetX(), source.GetY()), width, map.PixelAt(target.GetX(), target.GetY() + y));
 }
 
 void FTiledPixmapFlt32RGB::DuplicateColumn(unsigned int tile, FPoint const& target, unsigned int count,
                                            FPoint const& source, unsigned int rows) {
-    auto map = Tile(static_cast<int>(tile));
-    for (int y = 0; y < static_cast<int>(rows); ++y)
+    auto map = Tile(tile);
+    for (unsigned int y = 0; y < rows; ++y)
         std::fill_n(map.PixelAt(target.GetX(), target.GetY() + y), count,
                     *map.PixelAt(source.GetX(), source.GetY() + y));
 }
@@ -115,7 +112,7 @@ void FTiledPixmapFlt32RGB::ConvertToPixMapWithBlend(FPixmapTemplate<FPixelClassF
                                                     unsigned int blend) const {
     // From the last tile to the first: what a tile fades into, right of it and below, is already there.
     for (int tileY = m_tilesDown; tileY-- > 0;)
-        for (int tileX = m_tilesAcross; tileX-- > 0;) WriteBack(*target, tileX, tileY, static_cast<int>(blend));
+        for (int tileX = m_tilesAcross; tileX-- > 0;) WriteBack(*target, tileX, tileY, blend);
 }
 
 void FTiledPixmapFlt32RGB::WriteBack(FPixmapTemplate<FPixelClassFlt32RGB> const& target, int tileX, int tileY,

@@ -16,7 +16,7 @@ void Normalise(float* taps, int count, double sum) {
 
 std::unique_ptr<float[]> CreateGaussianKernel(float radius, float deviation) {
     int count = TapCount(radius);
-    auto taps = std::make_unique<float[]>(static_cast<size_t>(count));
+    auto taps = std::make_unique<float[]>(count);
     double sum = 0;
     for (int i = 0; i < count; ++i) {
         float distance = static_cast<float>(i) - radius;

@@ -85,7 +85,7 @@ void FromLab(void* record, float unitsL, float unitsA, float unitsB, Encode enco
     auto decode = [](float(&values)[kPiece], float white) {
         for (float& t : values) t = (t >= 0.20689656f ? t * t * t : (t - 0.13793103f) * 0.12841855f) * white;
     };
-    auto code = [most](float value) { return static_cast<uint16_t>(Limit(value, 0.f, most) + 0.5f); };
+    auto code = [most](float value) { return static_cast<uint16_t>(Limit(value + 0.5f, 0.f, most + 0.5f)); };
     ForPieces(
         record,
         [=](FPixelClass48RGB const& lab, Planes& v, int i) {
@@ -116,7 +116,7 @@ namespace FPixelProc2 {
 
 void rgb2lab_Image(void* record) {
     std::vector<float> linear(kCodes);
-    for (int i = 0; i < kCodes; ++i) linear[static_cast<size_t>(i)] = static_cast<float>(i) / kFullScale;
+    for (int i = 0; i < kCodes; ++i) linear[i] = static_cast<float>(i) / kFullScale;
     ToLab(record, linear, 81.915f, 27.305f, 54.61f);
 }
 
@@ -128,7 +128,7 @@ void lab2rgb_Image(void* record) {
 void rgb2lab_Image_MXD(void* record) {
     float scale = FullScale(record);
     std::vector<float> linear(kCodes);
-    for (int i = 1; i < kCodes; ++i) linear[static_cast<size_t>(i)] = Power(static_cast<float>(i) / scale, 2.4f);
+    for (int i = 1; i < kCodes; ++i) linear[i] = Power(static_cast<float>(i) / scale, 2.4f);
     ToLab(record, linear, scale / 200, scale / 600, scale / 300);
 }
 

@@ -6,7 +6,7 @@
 #include "Library/lib_Util/Src/FDebug.h"
 
 PixAdaptLUT::PixAdaptLUT(double const* values, int32_t const* indices, int32_t count, int32_t size)
-    : m_pTable(new (std::nothrow) float[static_cast<size_t>(size)]()), m_iSize(size) {
+    : m_pTable(new (std::nothrow) float[size]()), m_iSize(size) {
     if (!m_pTable) return;
     int32_t filled = 0;
     for (int32_t k = 0; k + 1 < count; ++k) {

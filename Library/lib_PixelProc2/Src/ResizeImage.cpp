@@ -86,9 +86,8 @@ void ComputeResampleWeights(Axis const& axis, RESIZE_METHODS method, int firstOu
     }
 }
 
-// Four rows of the output are worked on side by side, in the lanes of the sums.
-
-// Where they come from: for each tap a source row and its weight.
+// Four rows of the output are worked on side by side, in the lanes of the sums. This is one tap of each: a source row
+// and its weight.
 template <class Sample>
 struct FourRows {
     Sample const* samples[4];
@@ -181,7 +180,7 @@ void Resize(FSize const& output, int firstRow, int rows, FPixmapTemplate<Target>
     constexpr int kChannels = sizeof(Source) / sizeof(Sample);
     using Product = std::conditional_t<std::is_integral_v<Sample> && kChannels == 3, float, double>;
     int const cols = output.GetCols();
-    if (rows <= 0 || cols <= 0 || source.GetCols() <= 0 || source.GetRows() <= 0) return;
+    if (std::min({rows, cols, source.GetCols(), source.GetRows()}) <= 0) return;
     Axis const down(source.GetRows(), output.GetRows(), antiAlias, taps);
     Axis const across(source.GetCols(), cols, antiAlias, taps);
 
@@ -210,10 +209,10 @@ void Resize(FSize const& output, int firstRow, int rows, FPixmapTemplate<Target>
     ForRowBands(static_cast<uint32_t>(rows), CountThreads(), [&](int first, int last) {
         constexpr int kPiece = 128;  // output columns at a time, so that their sums stay in the cache
         int const samples = source.GetCols() * kChannels;
-        std::vector<Double4> sums(static_cast<size_t>(samples + (kBehind + 1) * kChannels));
+        std::vector<Double4> sums(samples + (kBehind + 1) * kChannels);
         std::vector<Double4> results((kPiece + 3) * kChannels);
-        std::vector<Sample> zeros(static_cast<size_t>(samples));
-        std::vector<FourRows<Sample>> fourRows(static_cast<size_t>(rowTable.used));
+        std::vector<Sample> zeros(samples);
+        std::vector<FourRows<Sample>> fourRows(rowTable.used);
         for (int y = first; y <= last; y += 4) {
             int lanes[4];  // the last row fills up the four
             for (int i = 0; i < 4; ++i) lanes[i] = std::min(y + i, last);
@@ -226,9 +225,10 @@ void Resize(FSize const& output, int firstRow, int rows, FPixmapTemplate<Target>
                 }
             for (int x = 0; x < cols; x += kPiece) {
                 int end = std::min(x + kPiece, cols);
-                int from = colTable.Indices(x)[0] * kChannels;
+                // Taps of weight 0 are left out, so the pixels after this one may begin a little before it.
+                int from = std::max(colTable.Indices(x)[0] - across.taps, 0) * kChannels;
                 int to = std::min((colTable.Indices(end - 1)[0] + across.taps) * kChannels, samples);
-                SumRows<Product>(fourRows, from, to - from, samples, &sums[static_cast<size_t>(from)]);
+                SumRows<Product>(fourRows, from, to - from, samples, &sums[from]);
                 sumColumns(sums.data(), colTable, x, end, results.data());
                 typename Target::Sample* targets[4];
                 for (int i = 0; i < 4; ++i)
@@ -251,7 +251,7 @@ constexpr Range RangeOfWhole() {
 }  // namespace
 
 uint64_t GetResizeScratchSize(FSize source, FSize output, bool antiAlias, unsigned int taps) {
-    if (source.GetCols() <= 0 || source.GetRows() <= 0) return 0;
+    if (std::min({source.GetCols(), source.GetRows(), output.GetCols(), output.GetRows()}) <= 0) return 0;
     Axis down(source.GetRows(), output.GetRows(), antiAlias, taps);
     Axis across(source.GetCols(), output.GetCols(), antiAlias, taps);
     return down.WeightBytes(output.GetRows()) + down.IndexBytes(output.GetRows()) +

@@ -2,8 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
-#include <type_traits>
 
 // From computed values to samples and table entries.
 
@@ -19,13 +17,4 @@ constexpr T Limit(T value, T low, T high) {
 // The entry, 0 to `last`, that lies nearest to the value.
 inline int NearestEntry(double value, int last) {
     return static_cast<int>(Limit(RoundHalfUp(value), 0.0, static_cast<double>(last)));
-}
-
-// The value as a sample: whole numbers are cut off towards 0 and limited to what they hold.
-template <class Sample>
-Sample ToSample(double value) {
-    using Range = std::numeric_limits<Sample>;
-    if constexpr (std::is_integral_v<Sample>)
-        value = Limit(value, static_cast<double>(Range::lowest()), static_cast<double>(Range::max()));
-    return static_cast<Sample>(value);
 }

@@ -125,13 +125,13 @@ struct Level {
 
 // The memory for the first level, which needs the most.
 float* CarveWork(Scratch& scratch, FPixmap const& plane, char const* step) {
-    uint64_t count = static_cast<uint64_t>(plane.GetCols()) * static_cast<uint64_t>(plane.GetRows());
+    unsigned long long count = static_cast<uint64_t>(plane.GetCols()) * static_cast<uint64_t>(plane.GetRows());
+    unsigned long long needed = count * sizeof(float), left = scratch.GetFree();
     char log[200];
     std::snprintf(log, sizeof log,
                   "Utils -> LCE -> DWT ->%s: Not enough memory skipped. LEVEL = 0\n"
                   "Memory needed = %llu;  Memory left = %llu\n",
-                  step, static_cast<unsigned long long>(count * sizeof(float)),
-                  static_cast<unsigned long long>(scratch.GetFree()));
+                  step, needed, left);
     return scratch.Carve<float>(count, log);
 }
 

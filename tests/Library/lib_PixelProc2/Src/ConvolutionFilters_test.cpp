@@ -25,7 +25,7 @@ static void Compare(std::vector<float> const& kernel, int size, float divisor) {
                         Sum sum = 0;
                         for (int tap = 0; tap < size * size; ++tap)
                             sum += reinterpret_cast<float*>(source.PixelAt(x - r + tap % size, y - r + tap / size))[c] *
-                                   kernel[static_cast<size_t>(tap)];
+                                   kernel[tap];
                         expected = static_cast<float>(sum / divisor);
                     }
                     ASSERT_EQ(reinterpret_cast<float*>(target.PixelAt(x, y))[c], expected) << x << ", " << y;

@@ -15,9 +15,7 @@ struct Tiles {
     std::vector<FPixelClassFlt32RGB> storage = std::vector<FPixelClassFlt32RGB>(6 * kWidth * kHeight);
     FTiledPixmapFlt32RGB view{storage.data(), kCols, kRows, 3, 2, 4, 3};
 
-    FColorFloat32 At(int tile, int x, int y) const {
-        return storage[static_cast<size_t>((tile * kHeight + y) * kWidth + x)];
-    }
+    FColorFloat32 At(int tile, int x, int y) const { return storage[(tile * kHeight + y) * kWidth + x]; }
 };
 
 FColorFloat32 PixelAt(int x, int y) { return {static_cast<float>(x), static_cast<float>(y), 7}; }

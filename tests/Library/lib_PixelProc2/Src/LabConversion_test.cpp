@@ -49,7 +49,8 @@ FColorInt PlainRgb(FColorInt const& lab, float scale) {
     Multiply(XYZ2RGB, xyz, linear);
     auto code = [scale](float v) {
         v = scale > 0 ? PowerOf(v, 0.41666666f) * scale : v * 16383;
-        return v > 0 ? static_cast<int>(std::min(v, scale > 0 ? 65535.f : 65534.f) + 0.5f) : 0;
+        v = std::min(v, scale > 0 ? 65535.f : 65534.f) + 0.5f;
+        return v > 0 ? static_cast<int>(v) : 0;
     };
     return {code(linear[0]), code(linear[1]), code(linear[2])};
 }

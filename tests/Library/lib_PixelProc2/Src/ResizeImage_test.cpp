@@ -56,8 +56,8 @@ void ExpectPlainResult(FPixmapTemplate<Target> const& result, FPixmapTemplate<So
     auto rows = PlainTaps(source.GetRows(), outputRows, antiAlias, method, width);
     auto cols = PlainTaps(source.GetCols(), result.GetCols(), antiAlias, method, width);
     for (int y = 0; y < result.GetRows(); ++y) {
-        std::vector<double> sums(static_cast<size_t>(source.GetCols() * kChannels));
-        for (Tap row : rows[static_cast<size_t>(firstRow + y)])
+        std::vector<double> sums(source.GetCols() * kChannels);
+        for (Tap row : rows[firstRow + y])
             for (size_t i = 0; i < sums.size(); ++i) {
                 From sample = reinterpret_cast<From const*>(source.GetRowPtr(row.pixel))[i];
                 if (std::is_integral_v<From> && kChannels == 3)
@@ -68,8 +68,7 @@ void ExpectPlainResult(FPixmapTemplate<Target> const& result, FPixmapTemplate<So
         for (int x = 0; x < result.GetCols(); ++x)
             for (int c = 0; c < kChannels; ++c) {
                 double sum = 0;
-                for (Tap col : cols[static_cast<size_t>(x)])
-                    sum += sums[static_cast<size_t>(col.pixel * kChannels + c)] * static_cast<double>(col.weight);
+                for (Tap col : cols[x]) sum += sums[col.pixel * kChannels + c] * static_cast<double>(col.weight);
                 ASSERT_EQ(reinterpret_cast<To const*>(result.PixelAt(x, y))[c],
                           static_cast<To>(std::clamp(sum, low, high) + add))
                     << "method " << method << ", width " << width << ", " << result.GetCols() << " columns: " << x
@@ -86,9 +85,9 @@ struct Settings {
 };
 // Enlarged, reduced, both, and to the same size, with the widths that are in use; pieces of 128 columns have a rest.
 Settings const kSettings[] = {
-    {150, 90, false, RESIZE_LINEAR, 0},   {23, 11, false, RESIZE_CUBIC, 2}, {67, 41, false, RESIZE_CUBIC, 2},
-    {9, 130, true, RESIZE_LINEAR, 2},     {31, 20, true, RESIZE_CUBIC, 1},  {22, 13, true, RESIZE_CUBIC, 2},
-    {101, 57, false, RESIZE_GAUSSIAN, 4}, {1, 1, true, RESIZE_LINEAR, 0},
+    {150, 90, false, RESIZE_LINEAR, 0}, {23, 11, false, RESIZE_CUBIC, 2},     {201, 41, false, RESIZE_CUBIC, 2},
+    {67, 41, false, RESIZE_CUBIC, 2},   {9, 130, true, RESIZE_LINEAR, 2},     {31, 20, true, RESIZE_CUBIC, 1},
+    {22, 13, true, RESIZE_CUBIC, 2},    {101, 57, false, RESIZE_GAUSSIAN, 4}, {1, 1, true, RESIZE_LINEAR, 0},
 };
 
 template <class Target, class Source>

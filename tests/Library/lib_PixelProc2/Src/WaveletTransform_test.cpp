@@ -40,7 +40,7 @@ void PlainForward(FPixmapTemplate<FPixelClassFlt32Mono> const& plane, LCEData co
                 std::vector<float> line;
                 for (int k = 0; k < length; ++k) line.push_back(*at(i, k));
                 line = PlainSplit(line, d);
-                for (int k = 0; k < length; ++k) *at(i, k) = line[static_cast<size_t>(k)];
+                for (int k = 0; k < length; ++k) *at(i, k) = line[k];
             }
         };
         split(cols, rows, [&](int x, int y) { return plane.PixelAt(x, y); });
