@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <cstring>
+#include <utility>
 
 #include "BuildSettings.h"
 #include "Library/lib_ImageProc/Src/FIPERequest.h"
@@ -393,6 +394,52 @@ TEST_P(Engine, GoesOnWithABlockThatWasNotTakenBack) {
     EXPECT_EQ(EngineUser::sm_iLent, 1);
     EXPECT_EQ(user.Develop(MODE_PREVIEW), 0);
     EXPECT_EQ(EngineUser::sm_iLent, 6);
+}
+
+TEST_P(Engine, ForgetsWhatItIsToldTo) {
+    struct {
+        int kind;
+        uint16_t window;
+        bool forgets;
+        int lent;
+    } const cases[] = {{E_FREE_DLL_WINDOW, 1, true, 0},
+                       {E_FREE_DLL_WINDOW, 2, false, 6},  // it never borrowed
+                       {E_FREE_DLL_ALL, 1, true, 0},
+                       {E_FREE_DLL_CACHE, 1, true, 6},
+                       {E_FREE_DLL_NOTHING, 1, false, 6},
+                       {E_FREE_DLL_WINDOW_KEEP_BLOCKS, 1, true, 6},
+                       {5, 1, false, 6}};
+    std::vector<uint8_t> const fresh = DevelopAfresh(MODE_PREVIEW);
+    for (auto const& c : cases) {
+        SCOPED_TRACE(testing::Message() << "kind " << c.kind << ", window " << c.window);
+        user.SendEverything();
+        ASSERT_EQ(user.Develop(MODE_PREVIEW), 0);
+        EXPECT_EQ(user.engine.freeDllMemory(static_cast<E_FREE_DLL>(c.kind), c.window, EngineUser::ReturnBlock), 0);
+        EXPECT_EQ(EngineUser::sm_iLent, c.lent);
+        user.SendOnly({});
+        EXPECT_EQ(user.Develop(MODE_PREVIEW), c.forgets ? -13 : 0);
+        user.SendEverything();
+        ASSERT_EQ(user.Develop(MODE_PREVIEW), 0);
+        EXPECT_EQ(user.output, fresh);
+    }
+}
+
+// Whoever asks while a develop runs waits for it, or hears that nobody will answer.
+TEST_P(Engine, QueuesWhatComesMeanwhile) {
+    for (bool ends : {false, true}) {
+        FIPManagerRequest second;
+        bool submitted = false;
+        EngineUser::sm_Cancel = [&] {
+            if (!std::exchange(submitted, true)) FIPManager::CreatePool()->Request(&second);
+            return false;
+        };
+        ASSERT_EQ(user.Develop(MODE_PREVIEW), 0);
+        EngineUser::sm_Cancel = nullptr;
+        if (ends) StartAgain();
+        while (second.m_Status.IsBusy()) FIPManager::CreatePool()->Idle();
+        EXPECT_EQ(second.m_Status.IsComplete(), !ends);
+        EXPECT_EQ(second.m_Status.ErrorCode(), ends ? ERROR_BUSY : ERROR_NONE);
+    }
 }
 
 TEST_P(Engine, DevelopsAThousandPreviewsWithoutGrowing) {

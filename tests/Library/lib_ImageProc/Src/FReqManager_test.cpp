@@ -2,7 +2,26 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <cstring>
+#include <set>
+
+#include "Qel_Zt7_DLL/ParameterHandling.h"
+
 namespace {
+
+constexpr size_t kOffsets[] = {
+#define FIELD(number, type, name, offset, value) offset,
+#include "interface/AdjustmentFields.inc"
+};
+
+std::set<uint32_t> PresentFields(tagAdjustmentParameters const& record) {
+    std::set<uint32_t> fields;
+    for (uint32_t field = 0; field < std::size(kOffsets); ++field) {
+        if (IsFieldPresent(record, field)) fields.insert(field);
+    }
+    return fields;
+}
 
 TEST(FReqManager, CountsTheStripsOfAnOutput) {
     struct {
@@ -39,6 +58,72 @@ TEST(FReqManager, CountsTheStripsOfAnOutput) {
         EXPECT_EQ(request.m_uiStripIndex, 0u);
     }
     InitiateCleanUp(0, E_FREE_DLL_WINDOW);
+}
+
+TEST(FReqManager, GivesBackWhatWasMeasured) {
+    std::set<uint32_t> const curve = {87, 88, 99, 100, 109, 118, 119, 120, 121}, size = {0, 1};
+    auto all = [](std::set<uint32_t> fields, auto const&... others) {
+        (fields.insert(others.begin(), others.end()), ...);
+        return fields;
+    };
+    struct {
+        E_SELF_ADJ kind;
+        bool monochrome;
+        uint32_t mode, option84;
+        std::set<uint32_t> marked, written;
+    } const cases[] = {
+        {E_SELF_ADJ_AUTO, false, MODE_PREVIEW, 0, all({15, 16, 17, 18, 19, 20, 21}, curve, size), {29, 30, 31}},
+        {E_SELF_ADJ_AUTO, false, MODE_OUTPUT_16_7, 0, all({15, 16, 17, 18, 19, 20, 21}, curve), {29, 30, 31}},
+        {E_SELF_ADJ_AUTO, false, MODE_PREVIEW, 1, all({15, 16, 17, 18, 19, 20, 21}, curve), {29, 30, 31}},
+        {E_SELF_ADJ_AUTO_MONO, true, MODE_PREVIEW, 0, all({22, 23, 24, 25, 26, 27}, curve, size), {}},
+        {E_SELF_ADJ_AUTO_MONO, false, MODE_PREVIEW, 0, all({15}, curve, size), {}},
+        {E_SELF_ADJ_AUTO_AT_POINT, false, MODE_PREVIEW, 0, all({15}, size), {}},
+        {E_SELF_ADJ_AUTO_AT_POINT_MONO, true, MODE_PREVIEW, 0, all({22}, size), {}},
+    };
+    for (auto const& c : cases) {
+        SCOPED_TRACE(&c - cases);
+        tagAdjustmentParameters record;
+        record.usProcessMode = c.monochrome;
+        record.uiOption84 = c.option84;
+        SetFieldPresent(record, 40);
+        FReqManager manager(kPellionProfile, &record, FRect(), c.mode, nullptr, 0, nullptr);
+        manager.CompleteAutoAdjustRequest(&record, c.kind);
+        EXPECT_EQ(PresentFields(record), std::set<uint32_t>{40}) << "nothing was measured";
+
+        constexpr unsigned char measured = 0xA7;
+        std::memset(static_cast<void*>(&manager.GetRequest().m_Result), measured, sizeof record);
+        manager.GetRequest().m_bMeasured = true;
+        manager.CompleteAutoAdjustRequest(&record, c.kind);
+        EXPECT_EQ(PresentFields(record), c.marked);
+        for (uint32_t field = 0; field < std::size(kOffsets); ++field) {
+            EXPECT_EQ(reinterpret_cast<unsigned char*>(&record)[kOffsets[field]] == measured,
+                      c.marked.contains(field) || c.written.contains(field))
+                << field;
+        }
+    }
+}
+
+TEST(FReqManager, GivesBackThePickedHue) {
+    constexpr uint16_t none = 0xFFFF;
+    struct {
+        uint16_t first, second, flags, newFlags;
+        std::set<uint32_t> marked;
+    } const cases[] = {
+        {7, none, 0, 1, {44}},     {7, none, 2, 3, {44, 47}}, {none, 7, 0, 2, {47}},
+        {none, 7, 3, 3, {44, 47}}, {7, 7, 1, 1, {}},
+    };
+    for (auto const& c : cases) {
+        tagAdjustmentParameters record, set;
+        record.usDefringeFlags = c.flags;
+        set.usDefringeHue1 = c.first;
+        set.usDefringeHue2 = c.second;
+        FReqManager manager(kPellionProfile, &record, FRect(), MODE_PREVIEW, nullptr, 0, nullptr);
+        manager.GetRequest().m_pParameterSet = &set;
+        manager.GetRequest().m_uiType = FIPManagerRequest::Defringe;
+        manager.CompletedefringeRequest(&record);
+        EXPECT_EQ(record.usDefringeFlags, c.newFlags);
+        EXPECT_EQ(PresentFields(record), c.marked);
+    }
 }
 
 }  // namespace
