@@ -127,7 +127,7 @@ uint64_t OutputBytes(uint32_t columns, uint32_t rows, uint32_t bitDepth) {
 FReqManager::StripRecord FReqManager::FirstStrip() const {
     uint32_t columns = m_pRecord->usWidth;
     uint32_t rows = m_pRecord->usHeight;
-    uint32_t bitDepth = Is16BitMode(m_uiMode) ? 16 : 8;
+    uint32_t bitDepth = m_Request.m_uiOutputBitDepth;
     uint64_t pixels = uint64_t{columns} * rows;
     bool split = (m_pRecord->uiImageSizeMode == 1 && pixels > m_Profile.splitLimitFull) ||
                  (m_pRecord->uiImageSizeMode == 4 && pixels > m_Profile.splitLimitHalf);
