@@ -10,27 +10,11 @@
 // The frame that shows `active` at the output's size (laid landscape, as the sensor): its whole and its active part.
 void CalcReducedRects(FRect const& whole, FRect const& active, FSize output, FRect& reducedWhole, FRect& reducedActive);
 
-// Copy the zoom rectangle into a window of its size.
-void DetectZoomAreaLuma(FPixmapTemplate<FPixelClassFlt32Mono> const& whole,
-                        FPixmapTemplate<FPixelClassFlt32Mono>& window, FRect const& zoom);
-void DetectZoomAreaChroma(FPixmapTemplate<FPixelClassFlt32RGB> const& whole,
-                          FPixmapTemplate<FPixelClassFlt32RGB>& window, FRect const& zoom);
-void DetectZoomAreaRtnx(FPixmapTemplate<FPixelClass16SMono> const& whole, FPixmapTemplate<FPixelClass16SMono>& window,
-                        FRect const& zoom);
-void DetectZoomAreaSatMap(FPixmapTemplate<FPixelClass8Mono> const& whole, FPixmapTemplate<FPixelClass8Mono>& window,
-                          FRect const& zoom);
-// The same for a rectangle that counts from the corner of the active area.
-void DetectLoupeAreaLuma(FPixmapTemplate<FPixelClassFlt32Mono> const& whole,
-                         FPixmapTemplate<FPixelClassFlt32Mono>& window, FRect const& loupe, FRect const& active);
-void DetectLoupeAreaChroma(FPixmapTemplate<FPixelClassFlt32RGB> const& whole,
-                           FPixmapTemplate<FPixelClassFlt32RGB>& window, FRect const& loupe, FRect const& active);
-void DetectLoupeAreaRtnx(FPixmapTemplate<FPixelClass16SMono> const& whole, FPixmapTemplate<FPixelClass16SMono>& window,
-                         FRect const& loupe, FRect const& active);
-void DetectLoupeAreaSatMap(FPixmapTemplate<FPixelClass8Mono> const& whole, FPixmapTemplate<FPixelClass8Mono>& window,
-                           FRect const& loupe, FRect const& active);
+// Copies a window of a picture into a map of its size.
+template <class Pixel>
+void DetectWindowArea(FPixmapTemplate<Pixel> const& whole, FRect const& window, FPixmapTemplate<Pixel>& target);
 
-// Overwrites the sensor's dark border with the edge of the picture, so that filters see none. Here right and bottom of
-// `active` are the last column and row themselves.
+// Overwrites the sensor's dark border with the edge of the picture, so that filters see none.
 template <class Pixel>
 void ExpandBorders(FPixmapTemplate<Pixel>& map, FRect const& active);
 

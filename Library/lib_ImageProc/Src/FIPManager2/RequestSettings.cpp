@@ -78,7 +78,9 @@ void RequestSettings::Take(FIPManagerRequest const& request) {
     m_bField66Is3 = record.uiImageHeaderWord2 == 3;
     if (m_uiKind != MODE_NEXT_STRIP) m_uiOutFormat = Is16BitMode(m_uiKind) ? 3 : 2;
     m_bAllFieldsPresent = record.auiPresence[0] == 0xFFFFFFFFu;
-    m_bCroppedReadout = record.usCroppedReadout != 0;
+    SensorProfile const& profile = *request.m_pProfile;
+    m_bCroppedReadout = profile.field90Maximum != 0 && record.usCroppedReadout != 0;
+    m_bOtherFrame = m_bCroppedReadout || m_uiCameraType != profile.cameraTypes[0];
 }
 
 void StageValues::Take(tagAdjustmentParameters const& record, bool monochrome) {

@@ -36,6 +36,7 @@ struct RequestSettings {
     bool m_bBnW = false;  // monochrome
     bool m_bAllFieldsPresent = false;
     bool m_bCroppedReadout = false;
+    bool m_bOtherFrame = false;  // the raw frame is the second one of the profile
 
     bool IsLow() const;  // the request works on one grid; otherwise blue has twice the size of the colours
 };

@@ -3,7 +3,6 @@
 #include "Library/lib_ImageProc/Src/FIPManager2/IPManager2.h"
 #include "Library/lib_ImageProc/Src/FIPManager2/PreprocessWindow.h"
 #include "Library/lib_ImageProc/Src/FIPManager2/ReducedPicture.h"
-#include "Library/lib_PixelProc2/Src/CamfileAccess.h"
 
 // Places what stage 1 needs: its input (the preprocessed picture, a reduced one or a window of it), the retinex map,
 // and room for its output. An image without room has no handle; the stage's driver fails the request then.
@@ -40,24 +39,16 @@ void IPManager2::AllocateStage1MemoryAtFullPixel() {
 }
 
 void IPManager2::AllocateStage1MemoryAtZoom() {
-    FSize const size = m_Geometry.m_szHalfWindow;
+    FSize const size = m_Geometry.m_szReduced;
     if (!Carve(EImage::Stage1Input, 1, FPixmap::Flt32RGB, size) ||
         (!m_Images[EImage::Stage1Rtnx].m_pObj && !Carve(EImage::Stage1Rtnx, 3, FPixmap::SMono16, size))) {
         return;
     }
-    auto* whole = MapOf<FPixelClassFlt32RGB>(EImage::PreprocessOut);
-    auto* wholeRtnx = MapOf<FPixelClass16SMono>(EImage::PreprocessRtnx);
-    auto* window = MapOf<FPixelClassFlt32RGB>(EImage::Stage1Input);
-    auto* windowRtnx = MapOf<FPixelClass16SMono>(EImage::Stage1Rtnx);
-    FRect const rectangle = m_Geometry.m_rcHalfWindow;
-    if (m_Settings.m_bZoom) {
-        DetectZoomAreaChroma(*whole, *window, rectangle);
-        DetectZoomAreaRtnx(*wholeRtnx, *windowRtnx, rectangle);
-    } else {
-        FRect const active = m_Geometry.m_rcReducedActive;
-        DetectLoupeAreaChroma(*whole, *window, rectangle, active);
-        DetectLoupeAreaRtnx(*wholeRtnx, *windowRtnx, rectangle, active);
-    }
+    FRect const window = m_Geometry.m_rcHalfWindow;
+    DetectWindowArea(*MapOf<FPixelClassFlt32RGB>(EImage::PreprocessOut), window,
+                     *MapOf<FPixelClassFlt32RGB>(EImage::Stage1Input));
+    DetectWindowArea(*MapOf<FPixelClass16SMono>(EImage::PreprocessRtnx), window,
+                     *MapOf<FPixelClass16SMono>(EImage::Stage1Rtnx));
     MoveOff(EImage::PreprocessOut, 1);
     MoveOff(EImage::PreprocessRtnx, 3);
     if (!m_Images[EImage::Stage1Out].m_pObj) Carve(EImage::Stage1Out, 1, FPixmap::Flt32RGB, size);
@@ -69,9 +60,11 @@ void IPManager2::AllocateStage1MemoryAtReducedImage() {
         (!m_Images[EImage::Stage1Rtnx].m_pObj && !Carve(EImage::Stage1Rtnx, 3, FPixmap::SMono16, size))) {
         return;
     }
-    ReducedPicture const reduced(m_Geometry, *m_pCambData, m_Settings.IsLow());
-    reduced.Make(*MapOf<FPixelClassFlt32RGB>(EImage::PreprocessOut), *MapOf<FPixelClassFlt32RGB>(EImage::Stage1Input));
-    reduced.Make(*MapOf<FPixelClass16SMono>(EImage::PreprocessRtnx), *MapOf<FPixelClass16SMono>(EImage::Stage1Rtnx));
+    FRect const active = m_Geometry.m_rcReducedActive;
+    MakeReducedPicture(*MapOf<FPixelClassFlt32RGB>(EImage::PreprocessOut), m_Geometry, active,
+                       *MapOf<FPixelClassFlt32RGB>(EImage::Stage1Input));
+    MakeReducedPicture(*MapOf<FPixelClass16SMono>(EImage::PreprocessRtnx), m_Geometry, active,
+                       *MapOf<FPixelClass16SMono>(EImage::Stage1Rtnx));
     MoveOff(EImage::PreprocessOut, 1);
     MoveOff(EImage::PreprocessRtnx, 3);
     if (!m_Images[EImage::Stage1Out].m_pObj && NeedsStage1Output(m_bGPUProcessing, m_pCurrentRequest->m_uiType)) {

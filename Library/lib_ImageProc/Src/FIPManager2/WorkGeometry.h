@@ -3,57 +3,61 @@
 #include <cstdint>
 
 #include "Library/lib_Util/Src/FRect.h"
-#include "interface/EngineInterface.h"
 
 class FCamdata;
 class FIPManagerRequest;
 struct RequestSettings;
+struct tagAdjustmentParameters;
 
-// The sizes and rectangles that the stages work with. "Work" is the grid of the colours, half the sensor's in each
-// direction unless the request is "LOW".
+// Which part of the sensor a request develops, and at which sizes. Blue has the sensor's own grid. The colours have the
+// work grid, half as fine each way; in a "LOW" request the two are the same.
 struct WorkGeometry {
-    // Works everything out for a request. May shrink its output, complete its rectangle, and lower its first stage
-    // class. Throws nothing; a request whose areas cannot be developed is failed with its error code.
-    void Take(FIPManagerRequest& request, RequestSettings const& settings, FCamdata& calibration);
+    // Works everything out. May shrink the request's output, completes its rectangle and lowers its first stage class.
+    // A request whose areas cannot be developed fails with its error code.
+    void Take(FIPManagerRequest& request, RequestSettings const& settings, FCamdata const& calibration);
 
-    // The developed window of a loupe and of a zoom request, with the margins that the filters need.
-    void CalculateRectSizeAtLoupe(FRect const& image, FRect const& active, bool low);
-    void CalculateRectSizeAtZoom(tagAdjustmentParameters const& record, uint16_t rotate, FRect const& keep,
-                                 FRect const& active, bool low);
-    // Whether the crop has one of the listed proportions and lies far enough from the left.
-    static bool CalculateDCCropFlag(FRect const& crop, bool croppedReadout, bool low);
+    // Of the sensor, on the blue grid. What they say has been checked against the size that frames can have.
+    FRect m_rcKeep;        // the raw frame; begins at 0, 0
+    FRect m_rcActive;      // the picture in it
+    int m_iWorkScale = 2;  // blue pixels in one of the work grid, each way
+    FSize m_szWork;        // of the raw frame on the work grid
 
-    FSize m_szWork;
-    FRect m_rcReducedKeep;  // the sensor's kept area in the developed frame
+    // Of the frame that the stages develop, on the work grid; a preview has a smaller one.
+    FRect m_rcReducedKeep;
     FRect m_rcReducedActive;
     FSize m_szReduced;  // of stage 1 and 2
     FSize m_szSharpL;   // of stage 2B
     FRect m_rcTrim;     // the crop; moved when a preview's frame was grown
     bool m_bTrimGrown = false;
+
     uint32_t m_uiISOReduction = 0;  // 0, 2, 3 or 4: high ISO makes the output smaller
     bool m_bStripOutput = false;    // larger than the developed frame
     bool m_bLargeOutput = false;    // longer than 10,000 pixels
     bool m_bSplitOutput = false;    // larger than the caller's buffer
-    FRect m_rcZoom;
-    float m_fZoom = 1;
+    bool m_bDCCropping = false;     // the crop has one of the listed proportions and lies far enough from the left
+
+    // The part of the sensor that a loupe or a zoom develops, with margins for the filters: whole pixels of the work
+    // grid. Otherwise all of it.
+    FRect m_rcWindow;
+    FRect m_rcHalfWindow;   // on the work grid
+    FRect m_rcLoupeMargin;  // between the wanted part and the edges of the window
+    FRect m_rcZoom;         // the wanted part of the zoomed-out picture, as the caller sees it
     int32_t m_iZoomDivisor = 1;
-    int32_t m_iLoupeMargin = 0;
-    FRect m_rcLoupeMargin;
-    FRect m_rcWindow;  // the developed part of the sensor
-    FRect m_rcHalfWindow;
-    FSize m_szWindow;
-    FSize m_szHalfWindow;
-    FSize m_szRaw;  // of the raw frame
-    bool m_bDCCropping = false;
+
+    FRect m_rcCut;  // what stage 3 delivers, as the caller sees it
 
     // The output comes in parts: progress counts through all of them.
     bool InParts() const { return m_bStripOutput || m_bLargeOutput || m_bSplitOutput; }
     void ClearParts() { m_bStripOutput = m_bLargeOutput = m_bSplitOutput = false; }
 
 private:
-    void ChooseFrame(FIPManagerRequest const& request, RequestSettings const& settings, FRect const& keep,
-                     FRect const& active);
-    void ReduceForISO(FIPManagerRequest& request, RequestSettings const& settings, FCamdata& calibration);
+    bool TakeAreas(FIPManagerRequest& request, RequestSettings const& settings, FCamdata const& calibration);
+    void ChooseFrame(FIPManagerRequest const& request, RequestSettings const& settings);
+    void ReduceForISO(FIPManagerRequest& request, RequestSettings const& settings, FCamdata const& calibration);
     void ChooseParts(FIPManagerRequest& request, RequestSettings const& settings);
-    void SetWindowSizes(bool low);
+    void ChooseWindow(FIPManagerRequest const& request, RequestSettings const& settings);
+    FRect CalculateRectSizeAtLoupe(FRect const& image) const;
+    FRect CalculateRectSizeAtZoom(tagAdjustmentParameters const& record, int rotate);
+    void ChooseCut(FIPManagerRequest& request, RequestSettings const& settings);
+    FRect OnWorkGrid(FRect const& r) const;
 };

@@ -1,0 +1,139 @@
+#include "Library/lib_ImageProc/Src/FIPManager2/RequestSettings.h"
+
+#include <gtest/gtest.h>
+
+#include "tests/Library/lib_ImageProc/Src/FIPManager2/AskedPicture.h"
+
+namespace {
+
+// Every field holds its own number, so that a value tells which field it came from.
+void Number(tagSRATIONAL& field, int number) { field = {number, 1}; }
+void Number(uint16_t& field, int number) { field = static_cast<uint16_t>(number); }
+template <class Other>
+void Number(Other&, int) {}
+
+tagAdjustmentParameters NumberedRecord() {
+    tagAdjustmentParameters record;
+#define FIELD(number, type, name, offset, value) Number(record.name, number);
+#include "interface/AdjustmentFields.inc"
+    return record;
+}
+
+TEST(StageValues, ComeFromTheColourOrTheMonochromeGroup) {
+    struct {
+        double StageValues::*value;
+        double colour, monochrome;
+    } const cases[] = {
+        {&StageValues::m_dChroma, 34, 0},      {&StageValues::m_dLuma, 35, 37},
+        {&StageValues::m_dLuma2, 36, 38},      {&StageValues::m_dResidual, 85, 86},
+        {&StageValues::m_dCAAmount, 40, 0},    {&StageValues::m_dCARed, 41, 0},
+        {&StageValues::m_dCABlue, 42, 0},      {&StageValues::m_dSharpness, 20, 26},
+        {&StageValues::m_dSaturation, 19, 0},  {&StageValues::m_dGrainSize, 0, 54},
+        {&StageValues::m_dHighB, 28, 1},       {&StageValues::m_dGrainSoftness, 0, 55},
+        {&StageValues::m_dLVAmount, 0, 58},    {&StageValues::m_dLVMidPoint, 0, 57},
+        {&StageValues::m_dShadows, 17, 24},    {&StageValues::m_dContrast, 16, 23},
+        {&StageValues::m_dExposure, 15, 22},   {&StageValues::m_dRetinex, 21, 27},
+        {&StageValues::m_dHighlights, 18, 25},
+    };
+    StageValues colour, monochrome;
+    colour.Take(NumberedRecord(), false);
+    monochrome.Take(NumberedRecord(), true);
+    for (auto const& c : cases) {
+        EXPECT_EQ(colour.*c.value, c.colour);
+        EXPECT_EQ(monochrome.*c.value, c.monochrome);
+    }
+    EXPECT_EQ(colour.m_cfColorAdjust.b * 32768, 31);
+    EXPECT_EQ(monochrome.m_cfColorAdjust.b * 32768, 61);
+    EXPECT_EQ(colour.m_cfMix.r, 0);
+    EXPECT_EQ(monochrome.m_cfMix.r * 32768, 50);
+    EXPECT_EQ(colour.m_Magenta.m_dHue, 0.47);
+    EXPECT_EQ(colour.m_Magenta.m_dThird, 49);
+    EXPECT_EQ(monochrome.m_Magenta.m_dThird, 0);
+    double const curve[] = {100, 99, 88, 87, 109, 118, 119, 120, 121};
+    EXPECT_TRUE(std::equal(std::begin(curve), std::end(curve), colour.m_adToneCurve));
+}
+
+TEST(StageValues, FollowTheirSwitches) {
+    tagAdjustmentParameters record;
+    StageValues values;
+    for (uint16_t mode : {0, 1, 2, 3}) {
+        record.usAberrationMode = record.usDefringeFlags = mode;
+        values.Take(record, false);
+        EXPECT_EQ(values.m_bCA, mode == 1 || mode == 2);
+        EXPECT_EQ(values.m_bCAAuto, mode == 2);
+        EXPECT_EQ(values.m_Green.m_bOn, mode == 1 || mode == 3);
+        EXPECT_EQ(values.m_Magenta.m_bOn, mode == 2 || mode == 3);
+    }
+    record.usAberrationMode = 2;
+    record.usWhiteBalance = 9;
+    record.usDefringeHue1 = static_cast<uint16_t>(-50);
+    record.usColorAdjustR = 1;  // no adjustment, whatever the others say
+    record.usColorAdjustB = 5;
+    values.Take(record, false);
+    EXPECT_FALSE(values.m_bCA);
+    EXPECT_EQ(values.m_Green.m_dHue, -0.5);
+    EXPECT_EQ(values.m_cfColorAdjust.b, 1);
+}
+
+TEST(RequestSettings, ReadTheCodesOfARecord) {
+    struct {
+        uint16_t code, degrees;
+        uint32_t colourSpace;
+        char const *whiteBalance, *colourMode;
+    } const cases[] = {
+        {0, 0, 2, "Auto", "Standard"},         {1, 0, 2, "Auto", "Sepia"},
+        {3, 180, 4, "Shade", "Standard"},      {5, 0, 11, "Incandescent", "Neutral"},
+        {6, 90, 2, "Fluorescent", "Portrait"}, {8, 270, 2, "Custom", "LCBlue"},
+        {11, 0, 2, "ColorTemp", "LCYellow"},   {12, 0, 2, "Auto", "Cinema"},
+        {258, 0, 3, "Auto", "Standard"},
+    };
+    for (auto const& c : cases) {
+        SCOPED_TRACE(c.code);
+        AskedPicture asked(37);
+        asked.record.usOrientation = asked.record.usWhiteBalance = asked.record.usColorMode = c.code;
+        asked.record.uiColorSpace = c.code;
+        asked.settings.Take(asked.request);
+        EXPECT_EQ(asked.settings.m_uiRotate, c.degrees);
+        EXPECT_EQ(asked.settings.m_uiColorSpace, c.colourSpace);
+        EXPECT_STREQ(asked.settings.m_usWBName.GetASCIIString(), c.whiteBalance);
+        EXPECT_STREQ(asked.settings.m_usColorModeName.GetASCIIString(), c.colourMode);
+        asked.request.m_bMonochrome = true;
+        asked.settings.Take(asked.request);
+        EXPECT_STREQ(asked.settings.m_usWBName.GetASCIIString(), "Auto");
+        EXPECT_STREQ(asked.settings.m_usColorModeName.GetASCIIString(), "Standard");
+        EXPECT_EQ(asked.settings.m_eWB, c.code);
+    }
+}
+
+TEST(RequestSettings, KeepWhatTheNextStripDoesNotSay) {
+    AskedPicture asked(37, MODE_OUTPUT_16);
+    asked.settings.Take(asked.request);
+    asked.request.m_uiKind = MODE_NEXT_STRIP;
+    asked.settings.Take(asked.request);
+    EXPECT_EQ(asked.settings.m_uiOutFormat, 3u);
+    asked.request.m_uiKind = MODE_PREVIEW;
+    asked.settings.Take(asked.request);
+    EXPECT_EQ(asked.settings.m_uiOutFormat, 2u);
+}
+
+TEST(RequestSettings, KnowAPickedPoint) {
+    struct {
+        uint32_t type;
+        float x, y;
+        bool picked;
+    } const cases[] = {{FIPManagerRequest::AutoAdjust, 0, 5, false},
+                       {FIPManagerRequest::AutoAdjust, 5, 5, true},
+                       {FIPManagerRequest::AutoAdjust, -1, -1, false},
+                       {FIPManagerRequest::GrayBalance, 0, 0, true},
+                       {FIPManagerRequest::Develop, 5, 5, false}};
+    for (auto const& c : cases) {
+        AskedPicture asked(37);
+        asked.request.m_uiType = c.type;
+        asked.request.m_fPickedX = c.x;
+        asked.request.m_fPickedY = c.y;
+        asked.settings.Take(asked.request);
+        EXPECT_EQ(asked.settings.m_bPickedPoint, c.picked) << "type " << c.type << " at " << c.x << ", " << c.y;
+    }
+}
+
+}  // namespace

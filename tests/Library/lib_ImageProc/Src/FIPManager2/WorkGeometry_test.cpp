@@ -1,0 +1,272 @@
+#include "Library/lib_ImageProc/Src/FIPManager2/WorkGeometry.h"
+
+#include <gtest/gtest.h>
+
+#include <functional>
+
+#include "tests/Library/lib_ImageProc/Src/FIPManager2/AskedPicture.h"
+
+static void PrintTo(FSize const& s, std::ostream* out) { *out << s.GetCols() << " x " << s.GetRows(); }
+static void PrintTo(FRect const& r, std::ostream* out) {
+    *out << r.GetLeft() << ", " << r.GetTop() << ", " << r.GetRight() << ", " << r.GetBottom();
+}
+
+namespace {
+
+TEST(WorkGeometry, TakesEverySensorWhole) {
+    struct {
+        uint32_t dataFormat;
+        bool low;
+        FSize work, blue;
+    } const cases[] = {{35, false, {2944, 1836}, {5888, 3672}}, {37, false, {2944, 1888}, {5888, 3776}},
+                       {39, false, {3328, 2240}, {6656, 4480}}, {41, false, {2752, 1840}, {5504, 3680}},
+                       {37, true, {2944, 1888}, {2944, 1888}},  {39, true, {3328, 2240}, {3328, 2240}}};
+    for (auto const& c : cases) {
+        SCOPED_TRACE(testing::Message() << "format " << c.dataFormat << (c.low ? ", low" : ""));
+        AskedPicture s(c.dataFormat, MODE_OUTPUT_16, c.low);
+        ASSERT_EQ(s.Take(), 0u);
+        EXPECT_EQ(s.geometry.m_szWork, c.work);
+        EXPECT_EQ(s.geometry.m_szReduced, c.work);
+        EXPECT_EQ(s.geometry.m_szSharpL, c.blue);
+        EXPECT_EQ(s.geometry.m_rcWindow, FRect(0, 0, c.blue.GetCols(), c.blue.GetRows()));
+        EXPECT_EQ(s.geometry.m_rcCut, FRect(0, 0, s.Columns(), s.Rows()));
+        EXPECT_FALSE(s.geometry.InParts());
+    }
+}
+
+TEST(WorkGeometry, DevelopsAPreviewSoLargeThatItsCropFits) {
+    FRect const all(0, 0, 5424, 3616);
+    struct {
+        uint32_t dataFormat;
+        FSize output;
+        FRect crop;
+        FSize frame;
+        FRect active, trim;
+    } const cases[] = {
+        {37, {2712, 1808}, all, {2944, 1888}, {116, 40, 2828, 1848}, {116, 40, 2828, 1848}},
+        {37, {1356, 904}, {}, {1472, 944}, {58, 20, 1414, 924}, {58, 20, 1414, 924}},
+        {37, {904, 1356}, all, {1472, 944}, {58, 20, 1414, 924}, {58, 20, 1414, 924}},
+        {37, {1808, 1808}, {904, 0, 4520, 3616}, {2944, 1888}, {116, 40, 2828, 1848}, {568, 40, 2376, 1848}},
+        {37, {2712, 1808}, {0, 0, 65535, 65535}, {2944, 1888}, {116, 40, 2828, 1848}, {116, 40, 2828, 1848}},
+        {39, {679, 452}, {0, 0, 6192, 4128}, {730, 490}, {26, 19, 705, 471}, {26, 19, 705, 471}},
+    };
+    for (auto const& c : cases) {
+        SCOPED_TRACE(testing::Message() << c.output.GetCols() << " x " << c.output.GetRows());
+        AskedPicture s(c.dataFormat, MODE_PREVIEW);
+        s.request.m_szOutput = c.output;
+        s.request.m_rcCrop = c.crop;
+        ASSERT_EQ(s.Take(), 0u);
+        EXPECT_EQ(s.geometry.m_szReduced, c.frame);
+        EXPECT_EQ(s.geometry.m_szSharpL, c.frame);
+        EXPECT_EQ(s.geometry.m_rcReducedActive, c.active);
+        EXPECT_EQ(s.geometry.m_rcTrim, c.trim);
+        EXPECT_EQ(s.geometry.m_rcCut, FRect(0, 0, c.output.GetCols(), c.output.GetRows()));
+    }
+}
+
+// Margins of 20 pixels, or 40 and none at the edge of the picture; a pixel more where a block of 2 x 2 is cut.
+TEST(WorkGeometry, GivesALoupeItsMargins) {
+    struct {
+        uint32_t dataFormat;
+        uint16_t orientation;
+        FRect loupe, window, margins, cut;
+    } const cases[] = {
+        {37, 1, {1000, 900, 1200, 1000}, {1212, 960, 1452, 1100}, {20, 20, 20, 20}, {1000, 900, 1200, 1000}},
+        {37, 6, {1000, 900, 1200, 1000}, {1212, 960, 1452, 1100}, {20, 20, 20, 20}, {2616, 1000, 2716, 1200}},
+        {37, 3, {1000, 900, 1200, 1000}, {1212, 960, 1452, 1100}, {20, 20, 20, 20}, {4224, 2616, 4424, 2716}},
+        {37, 8, {1000, 900, 1200, 1000}, {1212, 960, 1452, 1100}, {20, 20, 20, 20}, {900, 4224, 1000, 4424}},
+        {37, 1, {5, 0, 205, 100}, {236, 80, 478, 220}, {1, 0, 41, 40}, {5, 0, 205, 100}},
+        {37, 1, {5224, 3516, 5424, 3616}, {5416, 3556, 5656, 3696}, {40, 40, 0, 0}, {5224, 3516, 5424, 3616}},
+        {37, 1, {0, 0, 5424, 3616}, {192, 40, 5656, 3696}, {40, 40, 0, 0}, {0, 0, 5424, 3616}},
+        {35, 1, {0, 0, 5424, 3616}, {192, 0, 5656, 3644}, {40, 28, 0, 0}, {0, 0, 5424, 3616}},
+        {41, 8, {5000, 3500, 6000, 4000}, {5000, 3492, 5464, 3648}, {40, 40, 0, 0}, {3500, 0, 3616, 424}},
+    };
+    for (auto const& c : cases) {
+        SCOPED_TRACE(testing::Message() << "format " << c.dataFormat << ", orientation " << c.orientation << ", from "
+                                        << c.loupe.GetLeft());
+        AskedPicture s(c.dataFormat, MODE_LOUPE);
+        s.record.usOrientation = c.orientation;
+        s.request.m_rcImage = c.loupe;
+        ASSERT_EQ(s.Take(), 0u);
+        EXPECT_EQ(s.geometry.m_rcWindow, c.window);
+        EXPECT_EQ(s.geometry.m_szSharpL, FSize(c.window.GetCols(), c.window.GetRows()));
+        EXPECT_EQ(s.geometry.m_szReduced, FSize(c.window.GetCols() / 2, c.window.GetRows() / 2));
+        EXPECT_EQ(s.geometry.m_rcLoupeMargin, c.margins);
+        EXPECT_EQ(s.geometry.m_rcCut, c.cut);
+    }
+}
+
+TEST(WorkGeometry, FindsTheWindowOfAZoom) {
+    struct {
+        uint32_t dataFormat;
+        uint16_t orientation;
+        int percent;
+        FRect zoom, window;
+        FSize cut;
+    } const cases[] = {
+        {37, 1, 100, {100, 100, 300, 200}, {256, 128, 576, 320}, {320, 192}},
+        {37, 1, 50, {100, 100, 300, 200}, {320, 192, 896, 512}, {288, 160}},
+        {37, 6, 100, {100, 100, 300, 200}, {256, 3328, 448, 3648}, {320, 192}},
+        {37, 3, 100, {100, 100, 300, 200}, {5312, 3456, 5632, 3648}, {320, 192}},
+        {37, 8, 100, {100, 100, 300, 200}, {5440, 128, 5632, 448}, {320, 192}},
+        {41, 1, 100, {5224, 3516, 5424, 3616}, {5184, 3488, 5504, 3680}, {320, 192}},
+        {41, 1, 25, {0, 0, 1356, 904}, {0, 0, 5504, 3680}, {1376, 920}},
+    };
+    for (auto const& c : cases) {
+        SCOPED_TRACE(testing::Message() << "format " << c.dataFormat << ", orientation " << c.orientation << ", "
+                                        << c.percent << " %");
+        AskedPicture s(c.dataFormat, MODE_ZOOM);
+        s.record.usOrientation = c.orientation;
+        s.record.srValue101 = {c.percent, 1};
+        s.record.usOption122 = s.record.usZoomLeft = static_cast<uint16_t>(c.zoom.GetLeft());
+        s.record.usOption123 = s.record.usZoomTop = static_cast<uint16_t>(c.zoom.GetTop());
+        s.record.usOption124 = s.record.usZoomRight = static_cast<uint16_t>(c.zoom.GetRight());
+        s.record.usOption125 = s.record.usZoomBottom = static_cast<uint16_t>(c.zoom.GetBottom());
+        ASSERT_EQ(s.Take(), 0u);
+        EXPECT_EQ(s.geometry.m_rcWindow, c.window);
+        EXPECT_EQ(s.geometry.m_rcCut, FRect(0, 0, c.cut.GetCols(), c.cut.GetRows()));
+    }
+}
+
+TEST(WorkGeometry, MakesOutputsOfHighISOSmaller) {
+    struct {
+        uint32_t dataFormat, kind;
+        float iso;
+        uint32_t reduction;
+        FSize output;
+    } const cases[] = {
+        {37, MODE_OUTPUT_16, 799.9f, 0, {5424, 3616}}, {37, MODE_OUTPUT_16, 800, 2, {2712, 1808}},
+        {37, MODE_OUTPUT_16, 1600, 3, {1808, 1205}},   {37, MODE_OUTPUT_16, 6400, 4, {1356, 904}},
+        {37, MODE_DEVELOP, 800, 2, {2712, 1808}},      {37, MODE_PREVIEW, 800, 2, {5424, 3616}},
+        {35, MODE_OUTPUT_16, 6400, 0, {5424, 3616}},   {39, MODE_NEXT_STRIP, 6400, 4, {1548, 1032}},
+    };
+    for (auto const& c : cases) {
+        SCOPED_TRACE(testing::Message() << "format " << c.dataFormat << ", kind " << c.kind << ", ISO " << c.iso);
+        AskedPicture s(c.dataFormat, c.kind);
+        s.camera.calibration.Matrix<float>("CaptureISO", {1}, {c.iso});
+        ASSERT_EQ(s.Take(), 0u);
+        EXPECT_EQ(s.geometry.m_uiISOReduction, c.reduction);
+        EXPECT_EQ(s.request.m_szOutput, c.output);
+        s.record.uiOption84 = 1;
+        ASSERT_EQ(s.Take(), 0u);
+        EXPECT_EQ(s.geometry.m_uiISOReduction, 0u);
+    }
+}
+
+// What is larger than the developed frame, or than the caller's buffer, comes in parts of 1500 rows.
+TEST(WorkGeometry, DividesLargeOutputs) {
+    enum Why { Whole, Strip, Large, Split };
+    struct {
+        uint32_t dataFormat, kind;
+        uint16_t orientation;
+        FSize output;
+        uint64_t buffer;  // MiB
+        Why why;
+        uint32_t parts;
+    } const cases[] = {
+        {37, MODE_OUTPUT_8, 1, {5424, 3616}, 0, Whole, 1},  {37, MODE_OUTPUT_8, 1, {6000, 4000}, 0, Strip, 3},
+        {37, MODE_OUTPUT_8, 1, {5424, 3777}, 0, Strip, 3},  {37, MODE_DEVELOP, 1, {5424, 3777}, 0, Whole, 1},
+        {37, MODE_OUTPUT_8, 6, {3616, 5424}, 0, Whole, 1},  {37, MODE_OUTPUT_8, 1, {10001, 7000}, 0, Large, 5},
+        {37, MODE_OUTPUT_8, 1, {5424, 3616}, 10, Whole, 1}, {39, MODE_OUTPUT_8, 1, {6192, 4128}, 64, Split, 3},
+        {39, MODE_OUTPUT_8, 1, {6192, 4128}, 80, Whole, 1},
+    };
+    for (auto const& c : cases) {
+        SCOPED_TRACE(testing::Message() << "format " << c.dataFormat << ", " << c.output.GetCols() << " x "
+                                        << c.output.GetRows() << " into " << c.buffer);
+        AskedPicture s(c.dataFormat, c.kind);
+        s.record.usOrientation = c.orientation;
+        s.request.m_szOutput = c.output;
+        s.request.m_ullOutputBufferSize = c.buffer << 20;
+        s.request.m_uiStripCount = 9;  // the front end counts by size alone
+        ASSERT_EQ(s.Take(), 0u);
+        EXPECT_EQ(s.geometry.m_bStripOutput, c.why == Strip);
+        EXPECT_EQ(s.geometry.m_bLargeOutput, c.why == Large);
+        EXPECT_EQ(s.geometry.m_bSplitOutput, c.why == Split);
+        EXPECT_EQ(s.request.m_uiStripCount, c.parts);
+        EXPECT_EQ(s.request.m_uiFirstStageClass, c.why == Whole ? 8u : 7u);
+    }
+}
+
+TEST(WorkGeometry, MarksCropsThatBeginFarFromTheLeft) {
+    struct {
+        bool low;
+        FRect crop;
+        bool marked;
+    } const cases[] = {{false, {0, 0, 6192, 4128}, false},    {false, {1, 0, 6192, 4128}, true},
+                       {false, {344, 0, 5848, 4128}, false},  {false, {345, 0, 5849, 4128}, true},
+                       {true, {176, 0, 2928, 2064}, false},   {true, {177, 0, 2929, 2064}, true},
+                       {false, {1032, 0, 5160, 4128}, false}, {false, {1033, 0, 5161, 4128}, true},
+                       {false, {1033, 0, 6161, 4128}, false}, {false, {}, false}};
+    for (auto const& c : cases) {
+        SCOPED_TRACE(testing::Message() << c.crop.GetLeft() << " to " << c.crop.GetRight());
+        AskedPicture s(39, MODE_DEVELOP, c.low);
+        s.request.m_rcCrop = c.crop;
+        ASSERT_EQ(s.Take(), 0u);
+        EXPECT_EQ(s.geometry.m_bDCCropping, c.marked);
+    }
+}
+
+TEST(WorkGeometry, BelievesNoFileAndNoCaller) {
+    auto area = [](char const* name, std::vector<int32_t> edges) {
+        return [=](AskedPicture& s) { s.camera.calibration.Matrix<int32_t>(name, {4}, edges); };
+    };
+    auto zoom = [](uint16_t right, int32_t denominator) {
+        return [=](AskedPicture& s) {
+            s.record.usZoomRight = right;
+            s.record.usZoomBottom = 100;
+            s.record.srValue101 = {1, denominator};
+        };
+    };
+    struct {
+        char const* what;
+        uint32_t kind;
+        std::function<void(AskedPicture&)> spoil;
+        uint32_t error;
+    } const cases[] = {
+        {"no kept area", MODE_PREVIEW, area("KeepImageArea", {0, 0, -1, -1}), ERROR_CALIBRATION},
+        {"a kept area elsewhere", MODE_PREVIEW, area("KeepImageArea", {8, 0, 5887, 3775}), ERROR_CALIBRATION},
+        {"a kept area that is too large", MODE_PREVIEW, area("KeepImageArea", {0, 0, 5889, 3775}), ERROR_CALIBRATION},
+        {"an endless one", MODE_PREVIEW, area("KeepImageArea", {0, 0, INT32_MAX - 1, 3775}), ERROR_CALIBRATION},
+        {"a picture outside the frame", MODE_LOUPE, area("ActiveImageArea", {232, 80, 5888, 3695}), ERROR_CALIBRATION},
+        {"a picture that begins before it", MODE_LOUPE, area("ActiveImageArea", {-1, 0, 99, 99}), ERROR_CALIBRATION},
+        {"a picture of one pixel", MODE_PREVIEW, area("ActiveImageArea", {100, 100, 100, 100}), ERROR_CALIBRATION},
+        {"a camera of the other engine", MODE_PREVIEW, [](AskedPicture& s) { s.record.usCameraType = 24; },
+         ERROR_REQUEST_TYPE},
+        {"an output without rows", MODE_PREVIEW, [](AskedPicture& s) { s.request.m_szOutput.SetRows(0); },
+         ERROR_GEOMETRY},
+        {"a part behind the output", MODE_DEVELOP,
+         [](AskedPicture& s) { s.request.m_rcImage = FRect(5424, 0, 5500, 100); }, ERROR_GEOMETRY},
+        {"a part that ends before it begins", MODE_LOUPE,
+         [](AskedPicture& s) { s.request.m_rcImage = FRect(9, 9, 3, 3); }, ERROR_GEOMETRY},
+        {"a loupe on nothing", MODE_LOUPE, [](AskedPicture& s) { s.request.m_rcImage = FRect(); }, ERROR_GEOMETRY},
+        {"a zoom on nothing", MODE_ZOOM, zoom(0, 1), ERROR_GEOMETRY},
+        {"a zoom from too far away", MODE_ZOOM, zoom(65535, INT32_MAX), ERROR_GEOMETRY},
+        {"parts of a crop without size", MODE_OUTPUT_8,
+         [](AskedPicture& s) { s.request.m_szOutput = FSize(6000, 4000), s.request.m_rcCrop = FRect(); },
+         ERROR_GEOMETRY},
+    };
+    for (auto const& c : cases) {
+        AskedPicture s(37, c.kind);
+        c.spoil(s);
+        EXPECT_EQ(s.Take(), c.error) << c.what;
+    }
+}
+
+// Whatever a preview asks for, its picture lies inside its frame.
+TEST(WorkGeometry, KeepsPreviewsInsideTheirFrames) {
+    for (int edge : {0, 1, 3, 100}) {
+        AskedPicture s(37, MODE_PREVIEW);
+        s.camera.calibration.Matrix<int32_t>("ActiveImageArea", {4}, {edge, 2 * edge, 5887, 3775 - edge});
+        for (int columns = 1; columns < 3000; columns += 37) {
+            s.request.m_szOutput = FSize(columns, columns * 2 / 3 + 1);
+            ASSERT_EQ(s.Take(), 0u);
+            FRect const active = s.geometry.m_rcReducedActive;
+            EXPECT_GE(active.GetLeft(), 0);
+            EXPECT_GE(active.GetTop(), 0);
+            EXPECT_LE(active.GetRight(), s.geometry.m_szReduced.GetCols());
+            EXPECT_LE(active.GetBottom(), s.geometry.m_szReduced.GetRows());
+        }
+    }
+}
+
+}  // namespace
