@@ -1,5 +1,7 @@
 #include "Library/lib_ImageProc/Src/FIPManager2/CacheLabels.h"
 
+#include <cmath>
+
 #include "Library/lib_ImageProc/Src/FIPManager.h"
 #include "Library/lib_ImageProc/Src/FIPManager2/Intermediates.h"
 #include "Library/lib_ImageProc/Src/FIPManager2/RequestSettings.h"
@@ -32,10 +34,13 @@ FUnicodeStr Join(FUnicodeStr const& stem, FUnicodeStr const& tag) {
 void AddWhiteBalance(Fragments& text, RequestSettings const& settings, tagAdjustmentParameters const& record) {
     constexpr uint16_t kColorTemperature = 11;
     if (settings.m_eWB == kColorTemperature) {
-        double kelvin = SRAT2FLOAT(record.srColorTemperature);
-        text.Add(",eWBTemp%d", static_cast<int>(kelvin >= 0 ? kelvin + 0.5 : kelvin - 0.5));
+        text.Add(",eWBTemp%ld", std::lround(SRAT2FLOAT(record.srColorTemperature)));
     }
     text.Add(",eWB%d", settings.m_eWB);
+}
+
+void AddRect(Fragments& text, char const* name, FRect const& r) {
+    text.Add(",%s(%d,%d,%d,%d)", name, r.GetLeft(), r.GetTop(), r.GetRight(), r.GetBottom());
 }
 
 void AddZoom(Fragments& text, RequestSettings const& settings, tagAdjustmentParameters const& record) {
@@ -93,9 +98,13 @@ void MakeCacheLabels(FIPManagerRequest const& request, RequestSettings const& se
     chain.Add(",m_bReducedImageProc%d", settings.m_bReducedImageProc);
     if (settings.m_bReducedImageProc) {
         chain.Add(",rCols%d, rRows%d", geometry.m_szReduced.GetCols(), geometry.m_szReduced.GetRows());
+        AddRect(chain, "Active", geometry.m_rcReducedActive);
     }
     chain.Add(",bZoom%d", settings.m_bZoom);
-    if (settings.m_bZoom) AddZoom(chain, settings, record);
+    if (settings.m_bZoom) {
+        AddZoom(chain, settings, record);
+        AddRect(chain, "Window", geometry.m_rcWindow);  // it depends on the display and the zoom factor too
+    }
     chain.Add(",bLoupeReq%d", settings.m_bLoupeReq);
     if (settings.m_bLoupeReq) AddLoupe(chain, settings, request.m_rcImage);
     // Removing ghost colours needs the white balance early.
@@ -139,10 +148,11 @@ void MakeCacheLabels(FIPManagerRequest const& request, RequestSettings const& se
     } else if (settings.m_bLoupeReq) {
         AddLoupe(cut, settings, request.m_rcImage);
     } else {
-        cut.Add(",Rows%d,Cols%d", request.m_szOutput.GetRows(), request.m_szOutput.GetCols());
-        cut.Add(",uiRotate%d,CropRows%d,CropCols%d", settings.m_uiRotate, request.m_rcCrop.GetRows(),
-                request.m_rcCrop.GetCols());
+        cut.Add(",Rows%d,Cols%d,uiRotate%d", request.m_szOutput.GetRows(), request.m_szOutput.GetCols(),
+                settings.m_uiRotate);
     }
+    AddRect(cut, "Crop", request.m_rcCrop);
+    AddRect(cut, "Cut", geometry.m_rcCut);
     chain.Add(cut);
     chain.Add(",fSharp%g", values.m_dSharpness);
     chain.Add(",Grain(On%d, fSoft%g, fSize%g) ", values.m_bGrain, values.m_dGrainSoftness, values.m_dGrainSize);

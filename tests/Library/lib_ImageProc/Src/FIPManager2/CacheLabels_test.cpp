@@ -1,0 +1,148 @@
+#include "Library/lib_ImageProc/Src/FIPManager2/CacheLabels.h"
+
+#include <gtest/gtest.h>
+
+#include <functional>
+#include <string>
+
+#include "Library/lib_ImageProc/Src/FIPManager2/Intermediates.h"
+#include "tests/Library/lib_ImageProc/Src/FIPManager2/AskedPicture.h"
+
+namespace {
+
+Intermediates LabelsOf(AskedPicture& asked) {
+    EXPECT_EQ(asked.Take(), 0u);
+    Intermediates images;
+    MakeCacheLabels(asked.request, asked.settings, asked.values, asked.geometry, false, images);
+    return images;
+}
+
+// What a stage makes changes together.
+struct Group {
+    char name;
+    std::vector<EImage> images;
+};
+std::vector<Group> const kGroups = {
+    {'P', {EImage::PreprocessOut, EImage::PreprocessBlue, EImage::PreprocessSatMap, EImage::PreprocessGhostMap}},
+    {'Q', {EImage::QuickDisIn, EImage::QuickDisOut}},
+    {'1', {EImage::Stage1Input, EImage::Stage1Out, EImage::Stage1Rtnx, EImage::Stage1GhostMap}},
+    {'2', {EImage::Stage2Out}},
+    {'B', {EImage::Stage2BOut, EImage::Stage2BSharpL, EImage::Stage2BBlue, EImage::Stage3ColorSharpL}},
+    {'R', {EImage::Stage3Rtnx}},
+    {'3', {EImage::Stage3Out}},
+    {'4', {EImage::Stage4Out}},
+    {'t', {EImage::ToneLUT}},
+    {'c', {EImage::ToneCurveEditorLUT}},
+    {'r', {EImage::RtnxLUT}},
+    {'g', {EImage::GammaLUT}},
+};
+
+std::string Changed(Intermediates const& before, Intermediates const& after) {
+    std::string changed;
+    for (Group const& group : kGroups) {
+        size_t count = 0;
+        for (EImage image : group.images) count += before[image].m_usLabel != after[image].m_usLabel;
+        EXPECT_TRUE(count == 0 || count == group.images.size()) << "only some of group " << group.name;
+        if (count != 0) changed += group.name;
+    }
+    return changed;
+}
+
+TEST(CacheLabels, ChangeWithWhatTheirImagesAreMadeFrom) {
+    using A = AskedPicture;
+    struct {
+        char const* what;
+        uint32_t dataFormat, kind;
+        std::function<void(A&)> change;
+        char const* changed;
+    } const cases[] = {
+        {"nothing", 37, MODE_DEVELOP, [](A&) {}, ""},
+        {"chroma", 37, MODE_DEVELOP,
+         [](A& a) {
+             a.record.srChroma = {3, 4};
+         },
+         "12B34"},
+        {"white balance", 37, MODE_DEVELOP, [](A& a) { a.record.usWhiteBalance = 2; }, "2B34"},
+        {"white balance", 39, MODE_DEVELOP, [](A& a) { a.record.usWhiteBalance = 2; }, "2B34"},
+        {"early white balance", 35, MODE_DEVELOP, [](A& a) { a.record.usWhiteBalance = 2; }, "12B34"},
+        {"colour temperature, unused", 37, MODE_DEVELOP,
+         [](A& a) {
+             a.record.srColorTemperature = {9, 1};
+         },
+         ""},
+        {"highlight processing", 37, MODE_DEVELOP, [](A& a) { a.record.bPreprocessOption1 = 1; }, "2B34"},
+        {"early highlight processing", 35, MODE_DEVELOP, [](A& a) { a.record.bPreprocessOption1 = 1; }, "P12B34"},
+        {"luma", 37, MODE_DEVELOP,
+         [](A& a) {
+             a.record.srColorLuma = {3, 4};
+         },
+         "B34"},
+        {"sharpness", 37, MODE_DEVELOP,
+         [](A& a) {
+             a.record.srColorSharpness = {3, 4};
+         },
+         "34"},
+        {"output size", 37, MODE_DEVELOP, [](A& a) { a.request.m_szOutput = FSize(600, 400); }, "R34"},
+        {"preview size", 37, MODE_PREVIEW, [](A& a) { a.request.m_szOutput = FSize(600, 400); }, "12BR34"},
+        {"part of the output", 37, MODE_DEVELOP, [](A& a) { a.request.m_rcImage = FRect(1, 1, 9, 9); }, "R34"},
+        {"crop", 37, MODE_DEVELOP, [](A& a) { a.request.m_rcCrop = FRect(8, 0, 5416, 3616); }, "R34"},
+        {"orientation", 37, MODE_DEVELOP, [](A& a) { a.record.usOrientation = 3; }, "R34"},
+        {"a small buffer", 39, MODE_OUTPUT_8, [](A& a) { a.request.m_ullOutputBufferSize = 9 << 20; }, "R34"},
+        {"loupe", 37, MODE_LOUPE, [](A& a) { a.request.m_rcImage = FRect(500, 500, 600, 600); }, "12BR34"},
+        {"zoom factor", 37, MODE_ZOOM,
+         [](A& a) {
+             a.record.srValue101 = {50, 1};
+         },
+         "12BR34"},
+        {"zoomed display", 37, MODE_ZOOM, [](A& a) { a.record.usOption124 = 900; }, "12BR34"},
+        {"defringe hue", 37, MODE_DEVELOP, [](A& a) { a.record.usDefringeHue1 = 50; }, "4"},
+        {"shadows", 37, MODE_DEVELOP,
+         [](A& a) {
+             a.record.srColorShadow = {3, 10};
+         },
+         "4t"},
+        {"fill light", 37, MODE_DEVELOP,
+         [](A& a) {
+             a.record.srColorFillLight = {3, 10};
+         },
+         "4tr"},
+        {"tone curve", 37, MODE_DEVELOP,
+         [](A& a) {
+             a.record.srToneCurveDarks = {3, 10};
+         },
+         "c"},
+        {"colour space", 37, MODE_DEVELOP, [](A& a) { a.record.uiColorSpace = 258; }, "4g"},
+        {"bits a sample", 37, MODE_OUTPUT_8, [](A& a) { a.request.m_uiKind = MODE_OUTPUT_16; }, "4g"},
+        {"window", 37, MODE_PREVIEW, [](A& a) { a.record.usWindowId = 2; }, "PQ12BR34tcrg"},
+    };
+    for (auto const& c : cases) {
+        SCOPED_TRACE(testing::Message() << c.what << ", format " << c.dataFormat);
+        auto ask = [&](AskedPicture& asked) {
+            asked.record.usOption89 = 1;
+            asked.record.usZoomRight = asked.record.usZoomBottom = 200;
+            asked.record.srValue101 = {100, 1};
+            asked.request.m_szOutput = FSize(3000, 2000);
+            asked.request.m_uiStripCount = 2;
+            if (c.kind == MODE_LOUPE) asked.request.m_rcImage = FRect(0, 0, 100, 100);
+        };
+        AskedPicture before(c.dataFormat, c.kind), after(c.dataFormat, c.kind);
+        ask(before);
+        ask(after);
+        c.change(after);
+        EXPECT_EQ(Changed(LabelsOf(before), LabelsOf(after)), c.changed);
+    }
+}
+
+// All versions of an image share the label of their file, so that a new one replaces the old.
+TEST(CacheLabels, OfFilesLeaveTheSettingsOut) {
+    AskedPicture first(37, MODE_PREVIEW), second(37, MODE_PREVIEW);
+    second.record.srChroma = {3, 4};
+    Intermediates const a = LabelsOf(first), b = LabelsOf(second);
+    for (EImage image : {EImage::Stage1Out, EImage::Stage1Rtnx, EImage::Stage2Out, EImage::Stage2BOut,
+                         EImage::Stage2BSharpL, EImage::Stage3Out}) {
+        EXPECT_NE(a[image].m_usLabel, b[image].m_usLabel);
+        EXPECT_EQ(a[image].m_usFileLabel, b[image].m_usFileLabel);
+    }
+}
+
+}  // namespace
