@@ -119,9 +119,9 @@ private:
     // Takes a finished image off a surface; the handle ends.
     void MoveSurfaceObjToBridge(stSurfacePointer& surface, FICacheObject*& object, FUnicodeStr const& fileLabel);
     bool CallProgress(int percent);  // true: stop
-    // Places an empty image on a surface; false when there is no room. Until its stage has finished it, it is dropped
-    // at the end of the request.
-    bool Carve(EImage image, uint32_t surface, FPixmap::Type type, FSize size);
+    // Places an empty image on a surface; null when there is no room. Until its stage has finished it, it is dropped at
+    // the end of the request.
+    FICacheObject* Carve(EImage image, uint32_t surface, FPixmap::Type type, FSize size);
     // Brings an image that set-up found back onto a surface, from where it lies or from its spill file.
     bool Restore(EImage image, uint32_t surface, FPixmap::Type type, FSize size);
     // Takes a finished image off its surface, to an extra surface or a spill file, and lets it go.

@@ -96,8 +96,25 @@ uint32_t IPManager2::ChooseRestart() {
     Start const fromStage2 = {stage1 && maps && !m_bGPUProcessing, STATE_STAGE2};
     Start const fromStage2B = {stage2 && !m_bGPUProcessing, STATE_STAGE2B};
     Start const fromStage3 = {stage2B && !m_bGPUProcessing, STATE_STAGE3};
-    auto developed = [&](uint32_t state) {
-        return latest({{stage3, state}, fromStage3, fromStage2B, fromStage2, fromStage1});
+    // `finish`: what to do with the picture behind stage 3.
+    auto start = [&](uint32_t finish) -> uint32_t {
+        switch (request.m_uiFirstStageClass) {
+            case RESTART_WHITE_BALANCE:
+                return latest({fromStage3, fromStage2B, {stage1 && !m_bGPUProcessing, STATE_STAGE2}, fromStage1});
+            case RESTART_STAGE1:
+                return latest({fromStage1});
+            case RESTART_STAGE2:
+                return latest({fromStage2, fromStage1});
+            case RESTART_STAGE2B:
+                return latest({fromStage2B, fromStage2, fromStage1});
+            case RESTART_STAGE3:
+                return latest({fromStage3, fromStage2B, fromStage2, fromStage1});
+            case RESTART_TONE:
+            case RESTART_NOTHING:
+                return latest({{stage3, finish}, fromStage3, fromStage2B, fromStage2, fromStage1});
+            default:
+                return latest({});
+        }
     };
 
     switch (request.m_uiType) {
@@ -117,45 +134,27 @@ uint32_t IPManager2::ChooseRestart() {
 
         case FIPManagerRequest::AutoAdjust:
             // A measurement without output reads the finished picture; everything else measures before it develops.
-            if (!m_Settings.m_bPickedPoint && !request.m_pOutput) {
+            if (!m_Settings.m_bPickedPoint && !request.m_pOutput && request.m_uiFirstStageClass >= RESTART_TONE) {
                 return latest({{stage3, STATE_AUTO_ADJUST}, {pre, STATE_AUTO_PARAMETERS}});
             }
             return latest({{pre, STATE_AUTO_PARAMETERS}});
         case FIPManagerRequest::GrayBalance:
-            return developed(STATE_GRAY_BALANCE);
+            return start(STATE_GRAY_BALANCE);
         case FIPManagerRequest::Defringe:
-            return developed(STATE_DEFRINGE);
+            return start(STATE_DEFRINGE);
 
-        case FIPManagerRequest::Develop:
+        case FIPManagerRequest::Develop: {
             if (request.m_uiKind == MODE_PRELIMINARY_FILES) return STATE_PREPROCESS;
             if (m_Settings.m_bLoupeReq && !m_bGPUProcessing) {
                 return latest({fromStage3, fromStage2B, fromStage2, fromStage1});
             }
-            switch (request.m_uiFirstStageClass) {
-                case RESTART_ALL:
-                    return latest({});
-                case RESTART_WHITE_BALANCE:
-                    return latest({fromStage3, fromStage2B, {stage1 && !m_bGPUProcessing, STATE_STAGE2}, fromStage1});
-                case RESTART_STAGE1:
-                    return latest({fromStage1});
-                case RESTART_STAGE2:
-                    return latest({fromStage2, fromStage1});
-                case RESTART_STAGE2B:
-                    return latest({fromStage2B, fromStage2, fromStage1});
-                case RESTART_STAGE3:
-                    return latest({fromStage3, fromStage2B, fromStage2, fromStage1});
-                case RESTART_TONE:
-                    return developed(STATE_TONE_LUT);
-                case RESTART_NOTHING: {
-                    if (found({EImage::Stage4Out})) return STATE_PACKAGE;
-                    uint32_t state = developed(STATE_TONE_LUT);
-                    // A composition that lost its result is composed again.
-                    bool again = state == STATE_PREPROCESS && m_bComposed && m_Settings.m_uiCameraType == 22;
-                    return again ? STATE_COMPOSE : state;
-                }
-                default:
-                    return latest({});
-            }
+            bool unchanged = request.m_uiFirstStageClass == RESTART_NOTHING;
+            if (unchanged && found({EImage::Stage4Out})) return STATE_PACKAGE;
+            uint32_t state = start(STATE_TONE_LUT);
+            // A composition that lost its result is composed again.
+            bool again = unchanged && state == STATE_PREPROCESS && m_bComposed && m_Settings.m_uiCameraType == 22;
+            return again ? STATE_COMPOSE : state;
+        }
         default:
             FDebugPrintf("IPManager2::priSetup(): Undefined Process Request\n");
             Fail(ERROR_REQUEST_TYPE, "");

@@ -180,7 +180,7 @@ bool IPManager2::CallProgress(int percent) {
     return true;
 }
 
-bool IPManager2::Carve(EImage number, uint32_t surfaceNumber, FPixmap::Type type, FSize size) {
+FICacheObject* IPManager2::Carve(EImage number, uint32_t surfaceNumber, FPixmap::Type type, FSize size) {
     Intermediate& image = m_Images[number];
     stSurfacePointer& surface = Surface(surfaceNumber);
     uint32_t columns = static_cast<uint32_t>(size.GetCols());
@@ -188,13 +188,13 @@ bool IPManager2::Carve(EImage number, uint32_t surfaceNumber, FPixmap::Type type
     uint32_t headerSize, bytesPerLine;
     GetFPixmapSizes(type, columns, rows, headerSize, bytesPerLine);
     uint64_t bytes = uint64_t{bytesPerLine} * rows;
-    if (!surface.HaveSpace(bytes)) return false;
+    if (!surface.HaveSpace(bytes)) return nullptr;
     image.m_pObj = FIPMCommon::CreateCahceImageFromPtr(surface.GetBlock(), surface.GetBlockSize(), image.m_usLabel,
                                                        image.m_usFileLabel, type, columns, rows);
-    if (!image.m_pObj) return false;
+    if (!image.m_pObj) return nullptr;
     surface.AddBlock(bytes, stSurfaceObject(image.m_usLabel, columns, rows), image.m_pObj);
     m_aUnfinished.push_back({surfaceNumber, image.m_usLabel});
-    return true;
+    return image.m_pObj;
 }
 
 bool IPManager2::Restore(EImage number, uint32_t surfaceNumber, FPixmap::Type type, FSize size) {
@@ -204,15 +204,15 @@ bool IPManager2::Restore(EImage number, uint32_t surfaceNumber, FPixmap::Type ty
         ConvertSurfaceObject(Surface(surfaceNumber), image.m_usLabel, image.m_usFileLabel,
                              static_cast<uint32_t>(size.GetCols()), static_cast<uint32_t>(size.GetRows()), type, true);
     if (image.m_pObj) return true;
-    if (!Carve(number, surfaceNumber, type, size)) return false;
-    if (m_pCache->AccessObjectFromMemBridge(image.m_usLabel, image.m_pObj)) {
-        CacheImageRecord::Of(image.m_pObj)->m_bValid = true;
-        m_aUnfinished.pop_back();
-        return true;
-    }
+    FICacheObject* object = Carve(number, surfaceNumber, type, size);
+    if (!object) return false;
     m_aUnfinished.pop_back();
-    Remove(number, surfaceNumber);
-    return false;
+    if (!m_pCache->AccessObjectFromMemBridge(image.m_usLabel, object)) {
+        Remove(number, surfaceNumber);
+        return false;
+    }
+    CacheImageRecord::Of(object)->m_bValid = true;
+    return true;
 }
 
 void IPManager2::KeepCopy(FICacheObject* object) {

@@ -66,7 +66,7 @@ bool IPManager2::PlaceStage2BImages() {
         std::make_unique<FPixmapTemplate<FPixelClassFlt32RGB>>(place, firstSize.GetCols(), firstSize.GetRows());
     m_pStage1Pixmap = std::make_unique<FPixmapTemplate<FPixelClassFlt32RGB>>(place + first, secondSize.GetCols(),
                                                                              secondSize.GetRows());
-    return Carve(EImage::Stage2BSharpL, 1, FPixmap::SMono16, m_Geometry.m_szSharpL);
+    return Carve(EImage::Stage2BSharpL, 1, FPixmap::SMono16, m_Geometry.m_szSharpL) != nullptr;
 }
 
 void IPManager2::priWaitStage2BProcess() {
