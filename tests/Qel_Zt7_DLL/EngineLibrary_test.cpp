@@ -279,6 +279,18 @@ TEST_P(Engine, RunsOnlyTheStagesThatAChangeConcerns) {
     }
 }
 
+// The intermediates of real frames leave little of the lent memory.
+TEST_P(Engine, FindsRoomForFullFrames) {
+    StartAgain();
+    EngineUser camera(user.engine, GetParam().dataFormat, SyntheticCamera::Frame::Real);
+    StandInExecutor::Rest(true);
+    for (uint32_t mode : {MODE_DEVELOP, MODE_PREVIEW, MODE_OUTPUT_16, MODE_DEVELOP}) {
+        camera.SendEverything();
+        EXPECT_EQ(camera.Develop(mode), 0) << "mode " << mode;
+    }
+    StandInExecutor::Rest(false);
+}
+
 // A large output comes in parts that, put together, are the whole.
 TEST_P(Engine, DeliversALargeOutputInParts) {
     uint32_t const limit = GetParam().profile->splitLimitFull;

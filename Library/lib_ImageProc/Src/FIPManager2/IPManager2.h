@@ -68,8 +68,9 @@ private:
     void priProcessIdle();
     void RunState();
     void Fail(uint32_t errorCode, char const* message) { m_pCurrentRequest->m_Status.Fail(errorCode, message); }
-    void EndRequest();       // after the final status: see the rules above
-    void EndStageRequest();  // cancels the stage in flight, waits for the worker, deletes the request
+    bool ImagesAreInPlace() const;  // every handle leads to where its surface has the image
+    void EndRequest();              // after the final status: see the rules above
+    void EndStageRequest();         // cancels the stage in flight, waits for the worker, deletes the request
     void priCleanup();
     void priCleanupBuffs();
 

@@ -59,7 +59,9 @@ public:
     Intermediate& operator[](EImage image) { return m_aItems[static_cast<size_t>(image)]; }
     Intermediate const& operator[](EImage image) const { return m_aItems[static_cast<size_t>(image)]; }
     auto begin() { return m_aItems.begin(); }
+    auto begin() const { return m_aItems.begin(); }
     auto end() { return m_aItems.end(); }
+    auto end() const { return m_aItems.end(); }
 
 private:
     std::array<Intermediate, static_cast<size_t>(EImage::Count)> m_aItems;

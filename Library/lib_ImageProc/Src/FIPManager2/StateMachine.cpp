@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <iterator>
 
 #include "Library/lib_ImageProc/Src/FIPManager2/IPManager2.h"
@@ -61,6 +62,7 @@ void IPManager2::priProcessIdle() {
             m_pIPEngine->Idle();
             lastState = m_uiState;
             RunState();
+            F_ASSERT("Library/lib_ImageProc/Src/FIPManager2", ImagesAreInPlace());
             if (!m_pCurrentRequest->m_Status.IsBusy()) {
                 EndRequest();
                 m_RequestTimer.Stop();
@@ -135,6 +137,18 @@ void IPManager2::RunState() {
     }
     FDebugPrintf("IPManager2: IPManager2 in an invalid state.");
     Fail(ERROR_EXCEPTION, "IPManager2: IPManager2 in an invalid state.");
+}
+
+bool IPManager2::ImagesAreInPlace() const {
+    auto isInPlace = [&](FICacheObject const* image) {
+        return std::any_of(std::begin(m_aWorkSurfaces), std::end(m_aWorkSurfaces), [&](stSurfacePointer const& s) {
+            return std::any_of(s.GetObjects().begin(), s.GetObjects().end(), [&](stSurfaceObject const& object) {
+                return object.m_pImage == image && object.m_pData == image->GetPtr();
+            });
+        });
+    };
+    return std::all_of(m_Images.begin(), m_Images.end(),
+                       [&](Intermediate const& image) { return !image.m_pObj || isInPlace(image.m_pObj); });
 }
 
 void IPManager2::EndStageRequest() {
