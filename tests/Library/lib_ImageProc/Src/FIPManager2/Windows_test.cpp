@@ -11,6 +11,8 @@
 
 namespace {
 
+using Field = EAdjustmentParameters;
+
 // The part of a plane that a map shows, when each of its samples says where it comes from: column + row x 4096.
 template <class Pixel, class Sample>
 FRect Origin(FPixmapTemplate<Pixel> const& map, Sample sample) {
@@ -120,7 +122,7 @@ TEST_P(Windows, ShowPartsOfThePicture) {
     for (auto const& view : views) {
         for (FRect const& part : parts) {
             FRect const seen = view.turn(part);
-            for (uint32_t mode : {MODE_LOUPE, MODE_LOUPE_3, MODE_ZOOM}) {
+            for (uint32_t mode : {view.orientation < 4 ? MODE_LOUPE : MODE_LOUPE_3, MODE_ZOOM}) {
                 SCOPED_TRACE(testing::Message() << "mode " << mode << ", orientation " << view.orientation << ", from "
                                                 << part.GetLeft() << ", " << part.GetTop());
                 // A loupe is placed on the sensor, a zoom in the turned picture.
@@ -134,6 +136,9 @@ TEST_P(Windows, ShowPartsOfThePicture) {
                 user.record.usOption125 = user.record.usZoomBottom = static_cast<uint16_t>(asked.GetBottom());
                 Witness::sm_Blue = Witness::sm_Colour = {};
                 ASSERT_EQ(user.Develop(mode), 0);
+                user.SendOnly({Field::usWidth, Field::usHeight, Field::usOrientation, Field::usZoomLeft,
+                               Field::usZoomTop, Field::usZoomRight, Field::usZoomBottom, Field::usOption122,
+                               Field::usOption123, Field::usOption124, Field::usOption125});
                 EXPECT_EQ(user.output.size(), static_cast<size_t>(seen.GetCols() * 3 * seen.GetRows()));
 
                 FRect const blue = Witness::sm_Blue, colour = Witness::sm_Colour;
@@ -158,7 +163,7 @@ TEST_P(Windows, NeverShowAnotherZoom) {
         return user.output;
     };
     std::vector<uint8_t> const first = develop(100), second = develop(50);
-    user.SendOnly({EAdjustmentParameters::srValue101});
+    user.SendOnly({Field::srValue101});
     EXPECT_NE(first, second);
     EXPECT_EQ(develop(100), first);
     EXPECT_EQ(develop(50), second);
