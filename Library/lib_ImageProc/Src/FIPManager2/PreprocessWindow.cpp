@@ -1,6 +1,7 @@
 #include "Library/lib_ImageProc/Src/FIPManager2/PreprocessWindow.h"
 
 #include <algorithm>
+#include <cmath>
 #include <numeric>
 #include <utility>
 
@@ -21,8 +22,9 @@ void CalcReducedRects(FRect const& whole, FRect const& active, FSize output, FRe
     FDebugPrintf("CalcReducedRects: iNewCols,iNewRows after rounding: %d %d\n", evenCols, evenRows);
     reducedWhole = FRect(0, 0, evenCols, evenRows);
 
-    int left = static_cast<int>(scaleX * active.GetLeft() + 0.5) + (evenCols - newCols);  // the added column is first
-    int top = static_cast<int>(scaleY * active.GetTop() + 0.5);
+    int left = static_cast<int>(std::lround(scaleX * active.GetLeft()));
+    int top = static_cast<int>(std::lround(scaleY * active.GetTop()));
+    left += evenCols - newCols;  // the added column is the first
     left = std::min(left, evenCols - columns);
     top = std::min(top, evenRows - rows);
     reducedActive = FRect(left, top, left + columns, top + rows);

@@ -239,7 +239,7 @@ FRect WorkGeometry::CalculateRectSizeAtLoupe(FRect const& image) const {
 FRect WorkGeometry::CalculateRectSizeAtZoom(tagAdjustmentParameters const& record, int rotate) {
     float const zoom = static_cast<float>(SRAT2FLOAT(record.srValue101)) / 100.0f;
     constexpr float kFarthest = 4096;  // nothing is left of any frame then
-    m_iZoomDivisor = zoom > 0 && zoom < 1 ? static_cast<int>(std::min(1 / zoom, kFarthest) + 0.5f) : 1;
+    m_iZoomDivisor = zoom > 0 && zoom < 1 ? Round(std::min(1 / zoom, kFarthest)) : 1;
 
     // What the filters need around the wanted part: its size grows to a multiple of 128. All of the display is in it.
     int const d = m_iZoomDivisor;

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include <cstring>
+#include <vector>
 
 #include "Library/lib_ImageProc/Src/FIPManager2/ReducedPicture.h"
 #include "Library/lib_ImageProc/Src/FIPManager2/WorkGeometry.h"
@@ -18,9 +18,14 @@ protected:
     // Every pixel of `map` is the one that `source` answers for its place.
     template <class Source>
     static void Expect(FPixmapTemplate<Pixel> const& map, Source const& source) {
+        using Sample = typename Pixel::Sample;
+        auto samples = [](Pixel const* pixel) {
+            auto const* first = reinterpret_cast<Sample const*>(pixel);
+            return std::vector<Sample>(first, first + sizeof(Pixel) / sizeof(Sample));
+        };
         for (int y = 0; y < map.GetRows(); ++y) {
             for (int x = 0; x < map.GetCols(); ++x) {
-                ASSERT_EQ(std::memcmp(map.PixelAt(x, y), source(x, y), sizeof(Pixel)), 0) << "at " << x << ", " << y;
+                ASSERT_EQ(samples(map.PixelAt(x, y)), samples(source(x, y))) << "at " << x << ", " << y;
             }
         }
     }
