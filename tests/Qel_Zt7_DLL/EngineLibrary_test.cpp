@@ -78,6 +78,14 @@ TEST_P(Engine, SurvivesACancelAtEveryProgressReport) {
     EXPECT_GT(reports, 15);
 }
 
+TEST_P(Engine, ReportsProgressThatOnlyGrows) {
+    for (uint32_t mode : {MODE_PREVIEW, MODE_PREVIEW, MODE_DEVELOP}) {
+        ASSERT_EQ(user.Develop(mode), 0);
+        EXPECT_LE(EngineUser::sm_aProgress.front(), 2);
+        EXPECT_TRUE(std::is_sorted(EngineUser::sm_aProgress.begin(), EngineUser::sm_aProgress.end()));
+    }
+}
+
 TEST_P(Engine, SurvivesTroubleInEveryStage) {
     std::vector<uint8_t> const fresh = DevelopAfresh(MODE_PREVIEW);
     constexpr uint32_t stages[] = {FIPERequest::PreprocessStage, FIPERequest::StageAutoParam, FIPERequest::Stage1,

@@ -25,10 +25,12 @@ protected:
         EXPECT_EQ(driver->initDll(m_Folder.Path("Spill"), m_Folder.Path()), 0);
     }
 
-    std::string Write(uint32_t dataFormat, bool low = false) {
+    std::string Write(uint32_t dataFormat, bool low = false, bool preview = true) {
         SyntheticCamera camera(dataFormat, SyntheticCamera::Frame::Tiny, low);
+        camera.preview = preview;
         std::vector<uint8_t> file = camera.Write(camera.Expose(PatchesScene(), 20));
-        std::string path = m_Folder.Path(std::to_string(dataFormat) + (low ? "low" : "") + ".vrf");
+        std::string path =
+            m_Folder.Path(std::to_string(dataFormat) + (low ? "low" : "") + (preview ? "" : "plain") + ".vrf");
         std::ofstream(path, std::ios::binary).write(reinterpret_cast<char const*>(file.data()), file.size());
         return path;
     }
@@ -50,7 +52,8 @@ TEST_F(FileToPicture, DevelopsFilesOfBothSensorsInTurn) {
     struct {
         std::string path;
         std::vector<uint8_t> preview = {}, wide = {}, bitmap = {};
-    } files[] = {{Write(37)}, {Write(39)}, {Write(37, true)}, {Write(41)}, {Write(35, true)}};
+    } files[] = {{Write(37)}, {Write(39)},      {Write(37, true)}, {Write(37, false, false)},
+                 {Write(41)}, {Write(35, true)}};
     for (int round = 0; round < 3; ++round) {
         for (auto& file : files) {
             SCOPED_TRACE(file.path);

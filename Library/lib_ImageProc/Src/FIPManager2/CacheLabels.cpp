@@ -59,6 +59,12 @@ void AddDefringe(Fragments& text, char const* name, StageValues::Defringe const&
 
 }  // namespace
 
+FUnicodeStr ScaleMapLabel(uint16_t windowId) {
+    FUnicodeStr label;
+    label.Format("WindowId:%d-Composed--ScaleMap-", windowId);
+    return label;
+}
+
 void MakeCacheLabels(FIPManagerRequest const& request, RequestSettings const& settings, StageValues const& values,
                      WorkGeometry const& geometry, bool composed, Intermediates& images) {
     tagAdjustmentParameters const& record = *request.m_pParameterSet;
@@ -78,7 +84,7 @@ void MakeCacheLabels(FIPManagerRequest const& request, RequestSettings const& se
     name(EImage::ComposeSetupBlue, window, "-ComposeSetup--Blue-", none);
     name(EImage::Composed, window, "-Composed-", none);
     name(EImage::ComposedBlue, window, "-Composed--Blue-", none);
-    name(EImage::ScaleMap, window, "-Composed--ScaleMap-", none);
+    images[EImage::ScaleMap].m_usLabel = images[EImage::ScaleMap].m_usFileLabel = ScaleMapLabel(settings.m_uiWindowId);
     name(EImage::ScaleMapBlue, window, "-Composed--ScaleMapBlue-", none);
     name(EImage::SelectId, window, "-Composed--SelectId-", none);
 

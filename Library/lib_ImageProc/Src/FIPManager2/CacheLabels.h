@@ -1,10 +1,15 @@
 #pragma once
 
+#include "Library/lib_Strings/Src/FUnicodeStr.h"
+
 class FIPManagerRequest;
 class Intermediates;
 struct RequestSettings;
 struct StageValues;
 struct WorkGeometry;
+
+// Whether a composition lies there says more about the labels of its window than its settings do.
+FUnicodeStr ScaleMapLabel(uint16_t windowId);
 
 // Gives every intermediate the label of this request: two requests with the same settings so far have the same label.
 void MakeCacheLabels(FIPManagerRequest const& request, RequestSettings const& settings, StageValues const& values,

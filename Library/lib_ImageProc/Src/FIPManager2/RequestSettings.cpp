@@ -51,13 +51,13 @@ StageValues::Defringe DefringeOf(bool on, uint16_t hue, tagSRATIONAL second, tag
 bool RequestSettings::IsLow() const { return FUnicodeStr(m_usImageSize).StrStr("LOW") != nullptr; }
 
 void RequestSettings::Take(FIPManagerRequest const& request) {
+    *this = RequestSettings();
     tagAdjustmentParameters const& record = *request.m_pParameterSet;
     m_uiKind = request.m_uiKind;
     m_uiWindowId = record.usWindowId;
     m_uiCameraType = record.usCameraType;
     m_usParamText = static_cast<char const*>(record.pImageUniqueId);
-    if (record.uiImageSizeMode == 1) m_usImageSize = "HI";
-    if (record.uiImageSizeMode == 4) m_usImageSize = "LOW";
+    m_usImageSize = record.uiImageSizeMode == 4 ? "LOW" : "HI";
     m_uiRotate = Degrees(record.usOrientation);
     m_uiColorSpace = OutputColorSpace(record.uiColorSpace);
     m_uiParam6 = record.uiIsoSpeed;
@@ -76,7 +76,7 @@ void RequestSettings::Take(FIPManagerRequest const& request) {
     m_bZoom = m_uiKind == MODE_ZOOM;
     m_bQuickDisplay = m_uiKind == MODE_QUICK_DISPLAY;
     m_bField66Is3 = record.uiImageHeaderWord2 == 3;
-    if (m_uiKind != MODE_NEXT_STRIP) m_uiOutFormat = Is16BitMode(m_uiKind) ? 3 : 2;
+    m_uiOutFormat = request.m_uiOutputBitDepth == 16 ? 3 : 2;
     m_bAllFieldsPresent = record.auiPresence[0] == 0xFFFFFFFFu;
     SensorProfile const& profile = *request.m_pProfile;
     m_bCroppedReadout = profile.field90Maximum != 0 && record.usCroppedReadout != 0;

@@ -8,8 +8,7 @@
 
 class FIPManagerRequest;
 
-// What kind of request this is, in the terms of the stages. Some members keep the previous request's value when the new
-// one says nothing: a next strip keeps the output format.
+// What kind of request this is, in the terms of the stages.
 struct RequestSettings {
     void Take(FIPManagerRequest const& request);
 

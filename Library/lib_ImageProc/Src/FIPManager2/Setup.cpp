@@ -15,7 +15,7 @@ void IPManager2::priSetup() {
     FIPManagerRequest& request = *m_pCurrentRequest;
     if (!request.m_pParameterSet) return Fail(ERROR_MEMORY, "IPManager2::priSetup: No parameter set.");
     tagAdjustmentParameters const& record = *request.m_pParameterSet;
-    if (record.auiPresence[0] == 0xFFFFFFFFu) m_fLastProgress = 0;
+    if (request.m_uiStripIndex == 0) m_fLastProgress = 0;
     if (!record.pCalibrationData) {
         FDebugPrintf("-------------- Camfile Ptr NULL ------------------------\n");
         return Fail(ERROR_CALIBRATION, "");
@@ -32,6 +32,9 @@ void IPManager2::priSetup() {
 
     m_Settings.Take(request);
     m_Values.Take(record, m_Settings.m_bBnW);
+    m_bComposed = request.m_uiType == FIPManagerRequest::Compose ||
+                  FindObjectOnSurface(Surface(5), stSurfaceObject(ScaleMapLabel(m_Settings.m_uiWindowId), 0, 0)) ||
+                  m_pCache->ExistsInMemBridge(ScaleMapLabel(m_Settings.m_uiWindowId));
     // Outputs are written once: keeping their intermediates on disk would only cost time.
     uint32_t kind = m_Settings.m_uiKind;
     m_bMemBridgeDisabled = IsLoupeMode(kind) || kind == MODE_NEXT_STRIP || (!m_bComposed && IsOutputMode(kind));
@@ -41,7 +44,6 @@ void IPManager2::priSetup() {
     if (!request.m_Status.IsBusy()) return;
     FDebugPrintf("This is the exposure sent by application: %f \n", m_Values.m_dExposure);
 
-    if (request.m_uiType == FIPManagerRequest::Compose) m_bComposed = true;
     MakeCacheLabels(request, m_Settings, m_Values, m_Geometry, m_bComposed, m_Images);
     ProbeIntermediates();
     m_uiState = ChooseRestart();

@@ -112,7 +112,7 @@ TEST(CacheLabels, ChangeWithWhatTheirImagesAreMadeFrom) {
          },
          "c"},
         {"colour space", 37, MODE_DEVELOP, [](A& a) { a.record.uiColorSpace = 258; }, "4g"},
-        {"bits a sample", 37, MODE_OUTPUT_8, [](A& a) { a.request.m_uiKind = MODE_OUTPUT_16; }, "4g"},
+        {"bits a sample", 37, MODE_OUTPUT_8, [](A& a) { a.request.m_uiOutputBitDepth = 16; }, "4g"},
         {"window", 37, MODE_PREVIEW, [](A& a) { a.record.usWindowId = 2; }, "PQ12BR34tcrg"},
     };
     for (auto const& c : cases) {

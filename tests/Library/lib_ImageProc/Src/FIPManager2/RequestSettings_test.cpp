@@ -105,15 +105,17 @@ TEST(RequestSettings, ReadTheCodesOfARecord) {
     }
 }
 
-TEST(RequestSettings, KeepWhatTheNextStripDoesNotSay) {
-    AskedPicture asked(37, MODE_OUTPUT_16);
-    asked.settings.Take(asked.request);
-    asked.request.m_uiKind = MODE_NEXT_STRIP;
+TEST(RequestSettings, KeepNothingOfTheRequestBefore) {
+    AskedPicture asked(37, MODE_NEXT_STRIP, true);
+    asked.request.m_uiOutputBitDepth = 16;
     asked.settings.Take(asked.request);
     EXPECT_EQ(asked.settings.m_uiOutFormat, 3u);
-    asked.request.m_uiKind = MODE_PREVIEW;
+    EXPECT_TRUE(asked.settings.IsLow());
+    asked.request.m_uiOutputBitDepth = 8;
+    asked.record.uiImageSizeMode = 0;  // unknown
     asked.settings.Take(asked.request);
     EXPECT_EQ(asked.settings.m_uiOutFormat, 2u);
+    EXPECT_FALSE(asked.settings.IsLow());
 }
 
 TEST(RequestSettings, KnowAPickedPoint) {
