@@ -120,7 +120,7 @@ bool WorkGeometry::TakeAreas(FIPManagerRequest& request, RequestSettings const& 
     return true;
 }
 
-void WorkGeometry::ChooseFrame(FIPManagerRequest const& request, RequestSettings const& settings) {
+void WorkGeometry::ChooseFrame(FIPManagerRequest& request, RequestSettings const& settings) {
     int const s = m_iWorkScale;
     FRect const keep = Whole(m_szWork);
     FRect const active = OnWorkGrid(m_rcActive);
@@ -148,6 +148,15 @@ void WorkGeometry::ChooseFrame(FIPManagerRequest const& request, RequestSettings
     double addedRows = missingRows * (static_cast<double>(rows) / m_rcTrim.GetRows() * s);
     CalcReducedRects(keep, active, FSize(cols + Round(addedCols), rows + Round(addedRows)), m_rcReducedKeep,
                      m_rcReducedActive);
+    // More than the work grid has cannot be seen, and there is no memory for it: a narrow crop comes out smaller.
+    double excess = std::max(static_cast<double>(m_rcReducedKeep.GetCols()) / keep.GetCols(),
+                             static_cast<double>(m_rcReducedKeep.GetRows()) / keep.GetRows());
+    if (excess > 1 && rows > 1) {
+        FSize& output = request.m_szOutput;
+        output = FSize(std::max(static_cast<int>(output.GetCols() / excess), 1),
+                       std::max(static_cast<int>(output.GetRows() / excess), 1));
+        return ChooseFrame(request, settings);
+    }
     int left = Round(m_rcReducedActive.GetLeft() + addedCols * 0.5);
     int top = Round(m_rcReducedActive.GetTop() + addedRows * 0.5);
     m_rcTrim = FRect(left, top, left + cols, top + rows);
@@ -194,12 +203,11 @@ void WorkGeometry::ChooseParts(FIPManagerRequest& request, RequestSettings const
     uint64_t bytes = OutputBytes(static_cast<uint32_t>(output.GetCols()), rows, request.m_uiOutputBitDepth);
     m_bSplitOutput = request.m_pProfile->splitByBuffer && request.m_uiStripCount > 1 &&
                      request.m_ullOutputBufferSize != 0 && bytes > request.m_ullOutputBufferSize;
-    if (InParts()) {
-        request.m_uiFirstStageClass = RESTART_TONE;
-    } else {
-        request.m_uiStripCount = 1;  // it can be delivered whole
-        if (settings.m_uiKind == MODE_NEXT_STRIP) request.m_uiFirstStageClass = RESTART_STAGE3;
-    }
+    if (!InParts()) request.m_uiStripCount = 1;  // it can be delivered whole
+    uint32_t latest = InParts()                              ? RESTART_TONE
+                      : settings.m_uiKind == MODE_NEXT_STRIP ? RESTART_STAGE3
+                                                             : RESTART_NOTHING;
+    request.m_uiFirstStageClass = std::min(request.m_uiFirstStageClass, latest);
     FDebugPrintf(InParts() ? "Outputting a Super HI or Double size image\n" : "Outputting a regular size image\n");
 }
 

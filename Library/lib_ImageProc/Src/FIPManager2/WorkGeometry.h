@@ -52,7 +52,7 @@ struct WorkGeometry {
 
 private:
     bool TakeAreas(FIPManagerRequest& request, RequestSettings const& settings, FCamdata const& calibration);
-    void ChooseFrame(FIPManagerRequest const& request, RequestSettings const& settings);
+    void ChooseFrame(FIPManagerRequest& request, RequestSettings const& settings);
     void ReduceForISO(FIPManagerRequest& request, RequestSettings const& settings, FCamdata const& calibration);
     void ChooseParts(FIPManagerRequest& request, RequestSettings const& settings);
     void ChooseWindow(FIPManagerRequest const& request, RequestSettings const& settings);

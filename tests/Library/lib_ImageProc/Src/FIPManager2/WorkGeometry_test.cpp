@@ -56,12 +56,23 @@ TEST(WorkGeometry, DevelopsAPreviewSoLargeThatItsCropFits) {
         s.request.m_szOutput = c.output;
         s.request.m_rcCrop = c.crop;
         ASSERT_EQ(s.Take(), 0u);
+        EXPECT_EQ(s.request.m_szOutput, c.output);
         EXPECT_EQ(s.geometry.m_szReduced, c.frame);
         EXPECT_EQ(s.geometry.m_szSharpL, c.frame);
         EXPECT_EQ(s.geometry.m_rcReducedActive, c.active);
         EXPECT_EQ(s.geometry.m_rcTrim, c.trim);
         EXPECT_EQ(s.geometry.m_rcCut, FRect(0, 0, c.output.GetCols(), c.output.GetRows()));
     }
+}
+
+TEST(WorkGeometry, ShowsANarrowCropNoLargerThanItsSamples) {
+    AskedPicture s(37, MODE_PREVIEW);
+    s.request.m_szOutput = FSize(1356, 904);
+    s.request.m_rcCrop = FRect(2000, 1500, 2904, 2103);
+    ASSERT_EQ(s.Take(), 0u);
+    EXPECT_EQ(s.request.m_szOutput, FSize(452, 301));
+    EXPECT_LE(s.geometry.m_szReduced.GetCols(), 2944);
+    EXPECT_LE(s.geometry.m_szReduced.GetRows(), 1888);
 }
 
 // Margins of 20 pixels, or 40 and none at the edge of the picture; a pixel more where a block of 2 x 2 is cut.
@@ -137,7 +148,7 @@ TEST(WorkGeometry, MakesOutputsOfHighISOSmaller) {
     } const cases[] = {
         {37, MODE_OUTPUT_16, 799.9f, 0, {5424, 3616}}, {37, MODE_OUTPUT_16, 800, 2, {2712, 1808}},
         {37, MODE_OUTPUT_16, 1600, 3, {1808, 1205}},   {37, MODE_OUTPUT_16, 6400, 4, {1356, 904}},
-        {37, MODE_DEVELOP, 800, 2, {2712, 1808}},      {37, MODE_PREVIEW, 800, 2, {5424, 3616}},
+        {37, MODE_DEVELOP, 800, 2, {2712, 1808}},      {37, MODE_PREVIEW, 800, 2, {2712, 1808}},
         {35, MODE_OUTPUT_16, 6400, 0, {5424, 3616}},   {39, MODE_NEXT_STRIP, 6400, 4, {1548, 1032}},
     };
     for (auto const& c : cases) {
