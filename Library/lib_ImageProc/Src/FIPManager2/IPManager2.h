@@ -139,8 +139,7 @@ private:
     void AllocateStage1MemoryAtFullPixel();
     void AllocateStage1MemoryAtZoom();
     void AllocateStage1MemoryAtReducedImage();
-    void CalculateActiveRect(FSize& expected, FSize& output, FRect& rectangle);
-    void AllocateStageImgMemory(FSize& expected, FSize& output, FRect& rectangle);
+    void AllocateStageImgMemory();
     bool MakeStage2BInputs();  // blue plane and saturation map as reduced pictures or windows
     void CreateQuickDisplayImage();
 

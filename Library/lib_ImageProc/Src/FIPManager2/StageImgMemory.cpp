@@ -2,14 +2,6 @@
 #include "Library/lib_ImageProc/Src/FIPManager2/PreprocessWindow.h"
 #include "Library/lib_ImageProc/Src/FIPManager2/ReducedPicture.h"
 
-// The picture that stage 3 makes, and the part of it that it delivers.
-void IPManager2::CalculateActiveRect(FSize& expected, FSize& output, FRect& rectangle) {
-    rectangle = m_Geometry.m_rcCut;
-    output = m_pCurrentRequest->m_szOutput;
-    if (m_Geometry.InParts()) output = FSize(rectangle.GetCols(), rectangle.GetRows());
-    expected = output;
-}
-
 bool IPManager2::MakeStage2BInputs() {
     if (!m_Settings.m_bReducedImageProc && !m_Settings.m_bZoom && !m_Settings.m_bLoupeReq) return true;
     bool const preview = m_Settings.m_bReducedImageProc;
@@ -33,7 +25,7 @@ bool IPManager2::MakeStage2BInputs() {
     return true;
 }
 
-void IPManager2::AllocateStageImgMemory(FSize&, FSize&, FRect& rectangle) {
+void IPManager2::AllocateStageImgMemory() {
     if (m_Images[EImage::PreprocessBlue].m_bFound) {
         FRect const frame = m_Geometry.m_rcKeep;
         Restore(EImage::PreprocessBlue, 0, FPixmap::Flt32Mono, FSize(frame.GetCols(), frame.GetRows()));
@@ -42,7 +34,7 @@ void IPManager2::AllocateStageImgMemory(FSize&, FSize&, FRect& rectangle) {
         !MakeStage2BInputs()) {
         return;  // the stage's driver misses its outputs and fails the request
     }
-    FSize const size(rectangle.GetCols(), rectangle.GetRows());
+    FSize const size(m_Geometry.m_rcCut.GetCols(), m_Geometry.m_rcCut.GetRows());
     if (!m_Images[EImage::Stage3Out].m_pObj) Carve(EImage::Stage3Out, 1, FPixmap::RGB48, size);
     if (!m_Images[EImage::Stage3Rtnx].m_pObj) Carve(EImage::Stage3Rtnx, 0, FPixmap::SMono16, size);
     if (m_Images[EImage::Stage3ColorSharpL].m_bFound) {

@@ -11,12 +11,7 @@ void IPManager2::priStage3ProcessZt7() {
             !Restore(EImage::Stage1Rtnx, 3, FPixmap::SMono16, m_Geometry.m_szReduced)) {
             return Fail(ERROR_MEMORY, "IPManager2::priStage3ProcessZt7:Cache allocation failed.");
         }
-        FSize expected, output = m_pCurrentRequest->m_szOutput;
-        FRect crop = m_pCurrentRequest->m_rcImage;
-        CalculateActiveRect(expected, output, crop);
-        if (!m_pCurrentRequest->m_Status.IsBusy()) return;
-
-        FSize const cut(crop.GetCols(), crop.GetRows());
+        FSize const cut(m_Geometry.m_rcCut.GetCols(), m_Geometry.m_rcCut.GetRows());
         if (!Carve(EImage::Stage3Out, 0, FPixmap::RGB48, cut)) {
             return Fail(ERROR_MEMORY, "IPManager2::priStage3ProcessZt6:Cache allocation failed on stg3Out image.");
         }
@@ -31,8 +26,8 @@ void IPManager2::priStage3ProcessZt7() {
         std::copy(std::begin(from.m_adCarried), std::end(from.m_adCarried), record.m_adCarried);
         record.m_dSignalMaximum = from.m_dSignalMaximum;
         record.m_AutoAdjust = {};
-        record.m_rcValid = crop;
-        record.m_szImage = output;
+        record.m_rcValid = m_Geometry.m_rcCut;
+        record.m_szImage = m_Geometry.InParts() ? cut : m_pCurrentRequest->m_szOutput;
     }
     if (!LockOutputs({EImage::Stage3Out}, false, "priStage3ProcessZt7: waiting for someone else to process.\n")) return;
 

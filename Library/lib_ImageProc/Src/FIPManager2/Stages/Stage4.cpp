@@ -11,23 +11,15 @@
 void IPManager2::priStage4ProcessZt6() {
     if (!StartStage(90)) return;
     FIPManagerRequest& request = *m_pCurrentRequest;
-    FRect& image = request.m_rcImage;
-    if (image == FRect(-1, -1, -1, -1) || image == FRect()) {
-        image = FRect(0, 0, request.m_szOutput.GetCols(), request.m_szOutput.GetRows());
-    }
     uint32_t firstRow = request.m_uiStripIndex * request.m_uiStripRows;
     if (!m_bStagePrepared) {
-        FSize expected, output = request.m_szOutput;
-        FRect input = image;
-        CalculateActiveRect(expected, output, input);
-        if (!request.m_Status.IsBusy()) return;
-        FSize const cut(input.GetCols(), input.GetRows());
+        FSize const cut(m_Geometry.m_rcCut.GetCols(), m_Geometry.m_rcCut.GetRows());
         if (!Restore(EImage::Stage3Out, 0, FPixmap::RGB48, cut) ||
             !Restore(EImage::Stage3Rtnx, 0, FPixmap::SMono16, cut)) {
             return Fail(ERROR_MEMORY, "IPManager2::priStage4Process:Cache allocation failed.");
         }
 
-        FSize size(image.GetCols(), image.GetRows());
+        FSize size = cut;
         if (m_Geometry.InParts()) {
             int left = request.m_szOutput.GetRows() - static_cast<int>(firstRow);
             size = request.m_szOutput;
@@ -56,7 +48,7 @@ void IPManager2::priStage4ProcessZt6() {
     stage->m_uiFirstRow = firstRow;
     stage->m_uiLastRow = firstRow + static_cast<uint32_t>(stage->m_pOutImage->GetRows()) - 1;
     stage->m_szOutput = request.m_szOutput;
-    stage->m_rcImage = image;
+    stage->m_rcImage = request.m_rcImage;
     stage->m_bStripOutput = m_Geometry.m_bStripOutput;
     stage->m_bLargeOutput = m_Geometry.m_bLargeOutput;
     stage->m_bSplitOutput = m_Geometry.m_bSplitOutput;
