@@ -44,7 +44,10 @@ std::vector<std::vector<uint8_t>> Seeds() {
         camera = Shrunk(camera);
         camera.calibrationCoding = 0;  // the quickest to read; the others have targets of their own
         std::vector<FileSection> sections = camera.Sections(camera.Expose(PatchesScene(), 20));
-        if (raw) sections[1] = *raw;
+        if (raw) {
+            sections[1] = *raw;
+            sections.push_back({"IMA2", SectionHeader(0, 3, 2, 2).Zeros(16).Take()});  // the thumbnail, a bitmap
+        }
         seeds.push_back(WriteContainer(camera.header, sections));
     };
     add(SyntheticCamera(37));
