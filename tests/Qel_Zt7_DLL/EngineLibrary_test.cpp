@@ -190,9 +190,12 @@ TEST(EngineLibrary, FitsWhatIsAskedFor) {
         tagAdjustmentParameters expected = record;
         expected.usWidth = static_cast<uint16_t>(c.fitted.columns);
         expected.usHeight = static_cast<uint16_t>(c.fitted.rows);
+        auto bytes = [](tagAdjustmentParameters const& r) {
+            return std::string_view(reinterpret_cast<char const*>(&r), sizeof r);
+        };
         auto lendNothing = [](int, void**, uint32_t*) { return 1; };
         EXPECT_EQ(engine.requestProcess(&record, {}, c.mode, nullptr, lendNothing, nullptr, nullptr, 0, nullptr), -13);
-        EXPECT_EQ(std::memcmp(&record, &expected, sizeof record), 0)
+        EXPECT_TRUE(bytes(record) == bytes(expected))
             << c.asked.columns << " x " << c.asked.rows << " became " << record.usWidth << " x " << record.usHeight;
     }
 }
