@@ -41,6 +41,10 @@ protected:
         EXPECT_EQ(user.engine.finalize(), 0);
         EXPECT_EQ(Start(), 0);
     }
+    // The engine forgets the window, but keeps the memory that it has.
+    void Forget() {
+        EXPECT_EQ(user.engine.freeDllMemory(E_FREE_DLL_WINDOW_KEEP_BLOCKS, user.record.usWindowId, nullptr), 0);
+    }
     std::vector<uint8_t> DevelopAfresh(uint32_t mode) {
         StartAgain();
         EXPECT_EQ(user.Develop(mode), 0);
@@ -73,7 +77,7 @@ TEST_P(Engine, SurvivesACancelAtEveryProgressReport) {
         EngineUser::sm_Cancel = nullptr;
         ASSERT_EQ(user.Develop(MODE_PREVIEW), 0);
         ASSERT_EQ(user.output, fresh) << "after a cancel at report " << reports;
-        StartAgain();
+        Forget();
     }
     EXPECT_GT(reports, 15);
 }
@@ -108,7 +112,7 @@ TEST_P(Engine, SurvivesTroubleInEveryStage) {
             EngineUser::sm_Cancel = nullptr;
             ASSERT_EQ(user.Develop(MODE_PREVIEW), 0);
             ASSERT_EQ(user.output, fresh);
-            StartAgain();
+            Forget();
         }
     }
 }
