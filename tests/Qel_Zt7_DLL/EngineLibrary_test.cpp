@@ -82,6 +82,18 @@ TEST_P(Engine, SurvivesACancelAtEveryProgressReport) {
     EXPECT_GT(reports, 15);
 }
 
+// Caller, executor and row bands, for the thread sanitizer.
+class EngineThreads : public Engine {};
+INSTANTIATE_TEST_SUITE_P(, EngineThreads, testing::Values(Sensor{&kPellionProfile, 37}, Sensor{&kCorvelProfile, 39}));
+
+TEST_P(EngineThreads, HandRequestsOver) {
+    for (int reports : {3, 100, 12, 100}) {
+        EngineUser::sm_Cancel = [left = reports]() mutable { return left-- == 0; };
+        int answer = user.Develop(MODE_PREVIEW);
+        EXPECT_TRUE(answer == 0 || answer == 1);
+    }
+}
+
 TEST_P(Engine, ReportsProgressThatOnlyGrows) {
     for (uint32_t mode : {MODE_PREVIEW, MODE_PREVIEW, MODE_DEVELOP}) {
         ASSERT_EQ(user.Develop(mode), 0);
