@@ -4,6 +4,7 @@
 #include <cmath>
 #include <limits>
 #include <type_traits>
+#include <utility>
 #include <vector>
 
 #include "Library/lib_PixelProc2/Src/DoThreadedPix.h"
@@ -59,10 +60,11 @@ std::unique_ptr<float[]> MakeInterpKernel(double scaleX, double scaleY) {
 
 namespace {
 
-// How the columns or the rows of the crop step through the source. Positions count in 1/65536 of a source pixel.
+// How the output steps along the rows or down the columns of the source. Positions count in 1/65536 of a source pixel.
 struct Steps {
     int64_t start, step;
-    int length;  // of the source on this way
+    int count;   // of output pixels
+    int length;  // of the source
 
     int64_t At(int i) const { return start + step * i; }
     int PixelAt(int i) const { return static_cast<int>(At(i) >> 16); }
@@ -70,11 +72,12 @@ struct Steps {
     bool IsInside(int i) const { return At(i) >= 2 << 16 && At(i) < (length - 2ll) << 16; }
 };
 
+// Work follows the rows of the source, whatever the rotation: x counts the output pixels along them, y across.
 struct Placement {
     bool turned, scaled;
     int width;                      // of the output, counted along the rows of the source
     double scaleX = 1, scaleY = 1;  // output pixels per source pixel
-    Steps cols, rows;
+    Steps x, y;
 
     Placement(FPixmap const& source, FRect const& rect, FSize const& output, FRect const& crop, unsigned int rotation)
         : turned(rotation % 180 != 0), width(turned ? output.GetRows() : output.GetCols()) {
@@ -84,75 +87,54 @@ struct Placement {
             scaleX = static_cast<double>(width) / rect.GetCols();
             scaleY = static_cast<double>(height) / rect.GetRows();
         }
-        auto steps = [](int first, int last, bool backwards, double scale, int length) -> Steps {
-            auto step = static_cast<int64_t>(65536 / scale);
-            return {(backwards ? last : first) * 65536ll, backwards ? -step : step, length};
+        auto steps = [](int first, int last, bool backwards, double scale, int skip, int count, int length) -> Steps {
+            int64_t step = static_cast<int64_t>(65536 / scale) * (backwards ? -1 : 1);
+            return {(backwards ? last : first) * 65536ll + step * skip, step, count, length};
         };
+        FRect part = turned ? FRect(crop.GetTop(), crop.GetLeft(), crop.GetBottom(), crop.GetRight()) : crop;
         unsigned int quarters = rotation / 90 % 4;
-        Steps x = steps(rect.GetX0(), rect.GetX1(), quarters >= 2, scaleX, source.GetCols());
-        Steps y = steps(rect.GetY0(), rect.GetY1(), quarters == 1 || quarters == 2, scaleY, source.GetRows());
-        cols = turned ? y : x;
-        rows = turned ? x : y;
-        cols.start = cols.At(crop.GetLeft());
-        rows.start = rows.At(crop.GetTop());
+        x = steps(rect.GetX0(), rect.GetX1(), quarters >= 2, scaleX, part.GetLeft(), part.GetCols(), source.GetCols());
+        y = steps(rect.GetY0(), rect.GetY1(), quarters == 1 || quarters == 2, scaleY, part.GetTop(), part.GetRows(),
+                  source.GetRows());
+    }
+    template <class Target>
+    Target& PixelOf(FPixmapTemplate<Target> const& target, int atX, int atY) const {
+        return turned ? *target.PixelAt(atY, atX) : *target.PixelAt(atX, atY);
     }
 };
 
-// Calls row(y, first column, end column) for the whole crop. A turned row runs down the source, so it comes in pieces
-// whose source lines stay in the cache for the next row.
-template <class Row>
-void ForRowPieces(Placement const& place, FRect const& crop, Row const& row) {
-    if (crop.IsEmpty()) return;
-    int piece = place.turned ? 128 : crop.GetCols();
-    ForRowBands(static_cast<uint32_t>(crop.GetRows()), NumSysCores(), [&](int firstRow, int lastRow) {
-        for (int x = 0; x < crop.GetCols(); x += piece)
-            for (int y = firstRow; y <= lastRow; ++y) row(y, x, std::min(x + piece, crop.GetCols()));
+// Spreads an area over the cores. Turned rows run down the target, so they come in pieces whose lines stay in the cache
+// for the next rows.
+template <class Work>
+void ForTiles(Placement const& place, FRect const& area, Work const& work) {
+    if (area.IsEmpty()) return;
+    int const width = place.turned ? 512 : area.GetCols();
+    ForRowBands(static_cast<uint32_t>(area.GetRows()), NumSysCores(), [&](int first, int last) {
+        for (int x = area.GetLeft(); x < area.GetRight(); x += width)
+            work(FRect(x, area.GetTop() + first, std::min(x + width, area.GetRight()), area.GetTop() + last + 1));
     });
 }
 
 // Copies without scaling. `copy` makes a target pixel of a source pixel.
 template <class Source, class Target, class Copy>
-void CopyTurned(FPixmapTemplate<Source> const& source, Placement const& place, FRect const& crop,
-                FPixmapTemplate<Target> const& target, Copy const& copy) {
-    ForRowPieces(place, crop, [&](int y, int first, int end) {
-        Target* to = target.GetRowPtr(y);
-        if (place.turned) {
-            for (int x = first; x < end; ++x)
-                copy(to[x], *source.PixelAt(place.rows.PixelAt(y), place.cols.PixelAt(x)));
-        } else {
-            Source const* from = source.PixelAt(place.cols.PixelAt(0), place.rows.PixelAt(y));
-            if (place.cols.step > 0)
-                for (int x = first; x < end; ++x) copy(to[x], from[x]);
-            else
-                for (int x = first; x < end; ++x) copy(to[x], from[-x]);
+void CopyTurned(FPixmapTemplate<Source> const& source, Placement const& place, FPixmapTemplate<Target> const& target,
+                Copy const& copy) {
+    ForTiles(place, FRect(0, 0, place.x.count, place.y.count), [&](FRect const& tile) {
+        for (int y = tile.GetTop(); y < tile.GetBottom(); ++y) {
+            Source const* from = source.PixelAt(place.x.PixelAt(0), place.y.PixelAt(y));
+            if (!place.turned && place.x.step > 0) {
+                Target* to = target.GetRowPtr(y);
+                for (int x = tile.GetLeft(); x < tile.GetRight(); ++x) copy(to[x], from[x]);
+            } else {
+                for (int x = tile.GetLeft(); x < tile.GetRight(); ++x)
+                    copy(place.PixelOf(target, x, y), from[place.x.step > 0 ? x : -x]);
+            }
         }
     });
 }
 
 template <class Pixel>
 constexpr bool kIsPlane = sizeof(Pixel) == sizeof(typename Pixel::Sample);
-
-// The 4 x 4 pixels around a position, and the weights of all their samples.
-template <class Sample>
-struct Taps {
-    Sample const* samples;
-    float const* weights;
-};
-
-// Blends four pixels, which stand in the lanes of the result; one sum for each channel. The products are single
-// precision; `Sum` is what they add up in.
-template <class Sum, size_t kChannels, class Sample>
-[[gnu::always_inline]] inline void Blend(Taps<Sample> const (&taps)[4], ptrdiff_t stride, Sum (&sums)[kChannels]) {
-    for (int y = 0; y < 4; ++y)
-        for (size_t part = 0; part < kChannels; ++part) {  // four samples of the row at a time
-            Float4 products[4];
-            for (int i = 0; i < 4; ++i)
-                products[i] = LoadFloat4(taps[i].samples + y * stride + 4 * part) *
-                              LoadFloat4(taps[i].weights + 4 * (y * kChannels + part));
-            Transpose4(products);
-            for (size_t i = 0; i < 4; ++i) Add(sums[(4 * part + i) % kChannels], products[i]);
-        }
-}
 
 // Makes samples of computed values: whole numbers are cut off towards 0.
 template <class Sample>
@@ -167,77 +149,151 @@ struct Conversion {
         if constexpr (kWhole)
             return ToInt4(values);
         else
-            return values;
+            return ToFloat4(values);
     }
 };
 
-// `store` puts converted values into a pixel: its three channels, or its place in a plane. `outside(pixel, x, y)` fills
-// one that has no 4 x 4 pixels around its place in the source.
-template <class Source, class Target, class Store, class Outside>
-void Scale(FPixmapTemplate<Source> const& source, Placement const& place, FRect const& crop,
-           FPixmapTemplate<Target> const& target, Conversion<typename Target::Sample> const& convert,
-           Store const& store, Outside const& outside) {
-    using Sample = typename Source::Sample;
-    using Sum = std::conditional_t<std::is_integral_v<Sample>, Double4, Float4>;
-    constexpr int kChannels = sizeof(Source) / sizeof(Sample);
-    auto kernel = MakeInterpKernel(place.scaleX, place.scaleY);
-    // The kernel with a weight for each sample, in the order in which a row of the output goes through it.
-    std::vector<float> weights;
-    weights.reserve(4096 * kChannels);
-    for (int i = 0; i < 256; ++i)
-        for (int tap = 0; tap < 16; ++tap)
-            weights.insert(weights.end(), kChannels, kernel[(place.turned ? i % 16 * 16 + i / 16 : i) * 16 + tap]);
+// What goes into a target pixel: all of it, or the sample of a plane. In a colour picture that is blue.
+template <class Source, class Target>
+using PartOf = std::conditional_t<kIsPlane<Source>, typename Target::Sample, Target>;
+template <class Target>
+void Put(Target& to, Target const& pixel) {
+    to = pixel;
+}
+template <class Target>
+void Put(Target& to, typename Target::Sample sample) {
+    if constexpr (kIsPlane<Target>)
+        to.v = sample;
+    else
+        to.b = sample;
+}
 
-    ptrdiff_t const stride = source.GetBytesPerLine() / static_cast<ptrdiff_t>(sizeof(Sample));
-    ptrdiff_t const colSamples = place.turned ? stride : kChannels, rowSamples = place.turned ? kChannels : stride;
-    auto corner = reinterpret_cast<Sample const*>(source.PixelAt(-1, -1));
-    ForRowPieces(place, crop, [&](int y, int first, int end) {
-        Target* to = target.GetRowPtr(y);
-        auto fillOutside = [&](int x) {
-            int along = place.cols.PixelAt(x), across = place.rows.PixelAt(y);
-            outside(to[x], place.turned ? across : along, place.turned ? along : across);
-        };
-        bool rowIsInside = place.rows.IsInside(y);
-        while (first < end && !(rowIsInside && place.cols.IsInside(first))) fillOutside(first++);
-        while (first < end && !place.cols.IsInside(end - 1)) fillOutside(--end);
-        for (int x = first; x < end; x += 4) {
-            auto taps = [&](int i) -> Taps<Sample> {
-                int col = std::min(x + i, end - 1);
-                return {corner + place.rows.PixelAt(y) * rowSamples + place.cols.PixelAt(col) * colSamples,
-                        weights.data() + (place.rows.PlaceAt(y) * 16 + place.cols.PlaceAt(col)) * 16 * kChannels};
-            };
-            Sum sums[kChannels]{};
-            Blend({taps(0), taps(1), taps(2), taps(3)}, stride, sums);
-            if constexpr (kIsPlane<Source>) {
-                auto values = convert(ToDouble4(sums[0]));
-                for (int i = 0; i < std::min(4, end - x); ++i) store(to[x + i], values[i]);
-            } else {
-                auto r = convert(ToDouble4(sums[0])), g = convert(ToDouble4(sums[1])), b = convert(ToDouble4(sums[2]));
-                for (int i = 0; i < std::min(4, end - x); ++i) store(to[x + i], r[i], g[i], b[i]);
+// Fills the edges, where there are no 4 x 4 pixels around a place in the source, with what `outside(x, y)` tells.
+// The result is the area inside.
+template <class Target, class Outside>
+FRect FillEdges(Placement const& place, FPixmapTemplate<Target> const& target, Outside const& outside) {
+    FRect inside(0, 0, place.x.count, place.y.count);
+    while (!inside.IsEmpty() && !place.x.IsInside(inside.GetX0())) inside.SetLeft(inside.GetLeft() + 1);
+    while (!inside.IsEmpty() && !place.x.IsInside(inside.GetX1())) inside.SetRight(inside.GetRight() - 1);
+    while (!inside.IsEmpty() && !place.y.IsInside(inside.GetY0())) inside.SetTop(inside.GetTop() + 1);
+    while (!inside.IsEmpty() && !place.y.IsInside(inside.GetY1())) inside.SetBottom(inside.GetBottom() - 1);
+    auto fill = [&](int left, int top, int right, int bottom) {
+        for (int y = top; y < bottom; ++y)
+            for (int x = left; x < right; ++x)
+                Put(place.PixelOf(target, x, y), outside(place.x.PixelAt(x), place.y.PixelAt(y)));
+    };
+    fill(0, 0, place.x.count, inside.GetTop());
+    fill(0, inside.GetTop(), inside.GetLeft(), inside.GetBottom());
+    fill(inside.GetRight(), inside.GetTop(), place.x.count, inside.GetBottom());
+    fill(0, inside.GetBottom(), place.x.count, place.y.count);
+    return inside;
+}
+
+// Four rows are worked on side by side, in the lanes of all values.
+struct FourRows {
+    int rows[4];          // the last one fills up the four
+    Float4 weights[256];  // 4 x 4 for each place between two pixels along the row
+
+    FourRows(Placement const& place, float const* kernel, int first, int last) {
+        float const* kernels[4];
+        for (int i = 0; i < 4; ++i) {
+            rows[i] = std::min(first + i, last);
+            kernels[i] = kernel + place.y.PlaceAt(rows[i]) * 256;
+        }
+        ToColumns(kernels, 256, weights);
+    }
+};
+
+// Blends the source pixels around the places `first` to `end` of the rows. `columns` is scratch memory.
+template <class Source, class Sum>
+void Blend(FPixmapTemplate<Source> const& source, Placement const& place, FourRows const& four, int first, int end,
+           Float4* columns, Sum* sums) {
+    using Sample = typename Source::Sample;
+    constexpr int kChannels = kIsPlane<Source> ? 1 : 3;
+    auto const [left, right] = std::minmax({place.x.PixelAt(first), place.x.PixelAt(end - 1)});
+    int const length = (right - left + 4) * kChannels;
+    for (int tap = 0; tap < 4; ++tap) {
+        Sample const* from[4];
+        for (int i = 0; i < 4; ++i) {
+            int row = place.y.PixelAt(four.rows[i]) - 1 + tap;
+            from[i] = reinterpret_cast<Sample const*>(source.PixelAt(left - 1, row));
+        }
+        ToColumns(from, length, columns + tap * length);
+    }
+    for (int x = first; x < end; ++x) {
+        Float4 const* weight = four.weights + place.x.PlaceAt(x) * 16;
+        Float4 const* column = columns + (place.x.PixelAt(x) - left) * kChannels;
+        Sum sum[kChannels]{};
+#pragma GCC unroll 1  // unrolled, one channel is added up after the other, and every addition waits for the last
+        for (int tap = 0; tap < 4; ++tap, column += length, weight += 4)
+            for (int i = 0; i < 4 * kChannels; ++i) Add(sum[i % kChannels], column[i] * weight[i / kChannels]);
+        for (Sum channel : sum) *sums++ = channel;
+    }
+}
+
+constexpr int kPiece = 64;  // pixels of a row that are blended at a time, at most
+
+// Puts the sums into the target.
+template <class Source, class Target, class Sum>
+void PutSums(Sum const* sums, Placement const& place, FourRows const& four, int first, int end,
+             Conversion<typename Target::Sample> const& convert, FPixmapTemplate<Target> const& target) {
+    using Part = PartOf<Source, Target>;
+    using Sample = typename Target::Sample;
+    bool const inPlace = !place.turned && std::is_same_v<Part, Target>;
+    Part parts[4][kPiece];
+    Sample* to[4];
+    for (int i = 0; i < 4; ++i)
+        to[i] = reinterpret_cast<Sample*>(inPlace ? static_cast<void*>(target.PixelAt(first, four.rows[i])) : parts[i]);
+    ToRows(sums, (end - first) * (kIsPlane<Source> ? 1 : 3), convert, to);
+    if (inPlace) return;
+    for (int x = first; x < end; ++x)
+        for (int i = 0; i < 4; ++i) Put(place.PixelOf(target, x, four.rows[i]), parts[i][x - first]);
+}
+
+template <class Source, class Target, class Outside>
+void Scale(FPixmapTemplate<Source> const& source, Placement const& place, FPixmapTemplate<Target> const& target,
+           Conversion<typename Target::Sample> const& convert, Outside const& outside) {
+    using Sum = std::conditional_t<std::is_integral_v<typename Source::Sample>, Double4, Float4>;
+    constexpr int kChannels = kIsPlane<Source> ? 1 : 3;
+    auto const kernel = MakeInterpKernel(place.scaleX, place.scaleY);
+    // With 384 bytes of a source row at a time, all that belongs to four rows stays in the cache.
+    int64_t const step = std::max<int64_t>(std::abs(place.x.step), 1);
+    int const piece = static_cast<int>(std::clamp<int64_t>((384 / sizeof(Source) << 16) / step, 1, kPiece));
+    ForTiles(place, FillEdges(place, target, outside), [&](FRect const& tile) {
+        std::vector<Float4> columns(4 * kChannels * ((step * piece >> 16) + 5));
+        Sum sums[kPiece * kChannels];
+        for (int y = tile.GetTop(); y < tile.GetBottom(); y += 4) {
+            FourRows four(place, kernel.get(), y, tile.GetY1());
+            for (int x = tile.GetLeft(); x < tile.GetRight(); x += piece) {
+                int end = std::min(x + piece, tile.GetRight());
+                Blend(source, place, four, x, end, columns.data(), sums);
+                PutSums<Source>(sums, place, four, x, end, convert, target);
             }
         }
     });
 }
 
-template <class Source, class Target, class Store, class Outside>
+template <class Source, class Target, class Outside>
 double Render(char const* refusal, FPixmapTemplate<Source> const& source, FRect const& sourceRect,
               FSize const& fullImage, FSize const& output, FRect const& crop, unsigned int rotation,
               FPixmapTemplate<Target> const& target, Conversion<typename Target::Sample> const& convert,
-              Store const& store, Outside const& outside) {
+              Outside const& outside) {
     if (rotation % 90) throw FExceptionPixelProc2(refusal);
     Placement place(source, sourceRect, output, crop, rotation);
     if (place.scaled) {
-        Scale(source, place, crop, target, convert, store, outside);
+        Scale(source, place, target, convert, outside);
         return static_cast<double>(place.width) / fullImage.GetCols();
     }
-    CopyTurned(source, place, crop, target, [&](Target& to, Source const& from) {
+    CopyTurned(source, place, target, [&](Target& to, Source const& from) {
+        using Sample = typename Target::Sample;
         if constexpr (std::is_same_v<Source, Target>) {
             to = from;
         } else if constexpr (kIsPlane<Source>) {
-            store(to, convert(Double4{from.v})[0]);
+            Put(to, static_cast<Sample>(convert(Double4{from.v})[0]));
         } else {
             auto values = convert(Double4{from.r, from.g, from.b});
-            store(to, values[0], values[1], values[2]);
+            to.r = static_cast<Sample>(values[0]), to.g = static_cast<Sample>(values[1]),
+            to.b = static_cast<Sample>(values[2]);
         }
     });
     return 1;
@@ -247,16 +303,13 @@ template <class Source, class Target>
 double RenderColor(char const* refusal, FPixmapTemplate<Source> const& source, FRect const& sourceRect,
                    FSize const& fullImage, FSize const& output, FRect const& crop, unsigned int rotation, bool clamp,
                    FPixmapTemplate<Target> const& target) {
-    using Sample = typename Target::Sample;
-    constexpr bool kWhole = Conversion<Sample>::kWhole;
-    Conversion<Sample> convert;
-    if (kWhole) convert.rounding = 0.5;
+    Conversion<typename Target::Sample> convert;
+    if (convert.kWhole) convert.rounding = 0.5;
     if (clamp) convert.low = 0, convert.high = 32767, convert.limits = true;
-    auto store = [](Target& to, auto r, auto g, auto b) {
-        to.r = static_cast<Sample>(r), to.g = static_cast<Sample>(g), to.b = static_cast<Sample>(b);
-    };
-    auto outside = [](Target& to, int, int) { to.r = kWhole ? 8000 : 0, to.g = to.b = 0; };
-    return Render(refusal, source, sourceRect, fullImage, output, crop, rotation, target, convert, store, outside);
+    Target marker{};
+    if (convert.kWhole) marker.r = 8000;
+    return Render(refusal, source, sourceRect, fullImage, output, crop, rotation, target, convert,
+                  [=](int, int) { return marker; });
 }
 
 }  // namespace
@@ -274,20 +327,14 @@ template <class Source, class Target>
 void CropSizeRotateMono(FPixmapTemplate<Source> const* source, FRect sourceRect, FSize fullImage, FSize output,
                         FRect crop, unsigned int rotation, FPixmapTemplate<Target>* target) {
     using Sample = typename Target::Sample;
-    auto store = [](Target& to, auto value) {
-        if constexpr (kIsPlane<Target>)
-            to.v = static_cast<Sample>(value);
-        else
-            to.b = static_cast<Sample>(value);
-    };
-    auto outside = [=](Target& to, int x, int y) {
+    auto outside = [=](int x, int y) {
         if constexpr (std::is_same_v<Target, FPixelClassFlt32Mono>)
-            to = *source->PixelAt(std::clamp(x, 0, source->GetCols() - 1), std::clamp(y, 0, source->GetRows() - 1));
+            return source->PixelAt(std::clamp(x, 0, source->GetCols() - 1), std::clamp(y, 0, source->GetRows() - 1))->v;
         else
-            store(to, 8000);
+            return static_cast<Sample>(8000);
     };
     Render("CropSizeRotateMono: rotation is not multiple of 90 degrees.", *source, sourceRect, fullImage, output, crop,
-           rotation, *target, Conversion<Sample>(), store, outside);
+           rotation, *target, Conversion<Sample>(), outside);
 }
 
 double CropSizeRotateMore(FPixmapTemplate<FPixelClass48SRGB> const* source, FRect sourceRect, FSize fullImage,
@@ -324,7 +371,7 @@ void CutAndTurn(FPixmapTemplate<Pixel> const& source, FPixmapTemplate<Pixel> con
     bool turned = rotation % 180 != 0;
     inner.SetCols(turned ? size.GetRows() : size.GetCols());
     inner.SetRows(turned ? size.GetCols() : size.GetRows());
-    CopyTurned(source, Placement(source, inner, size, all, rotation), all, target,
+    CopyTurned(source, Placement(source, inner, size, all, rotation), target,
                [](Pixel& to, Pixel const& from) { to = from; });
 }
 

@@ -2,6 +2,7 @@
 
 #include <immintrin.h>
 
+#include <algorithm>
 #include <cstdint>
 
 // Four neighbouring values at a time. Operators work lane by lane and give the same bits as on single values.
@@ -10,10 +11,14 @@ using Float4 = float __attribute__((vector_size(16)));
 using Double4 = double __attribute__((vector_size(32)));
 
 // Four samples from any address.
+inline Int4 LoadInt4(uint16_t const* p) { return reinterpret_cast<Int4>(_mm_cvtepu16_epi32(_mm_loadu_si64(p))); }
+inline Int4 LoadInt4(int16_t const* p) { return reinterpret_cast<Int4>(_mm_cvtepi16_epi32(_mm_loadu_si64(p))); }
+inline Int4 LoadInt4(uint8_t const* p) { return reinterpret_cast<Int4>(_mm_cvtepu8_epi32(_mm_loadu_si32(p))); }
 inline Float4 LoadFloat4(float const* p) { return _mm_loadu_ps(p); }
-inline Float4 LoadFloat4(uint16_t const* p) { return _mm_cvtepi32_ps(_mm_cvtepu16_epi32(_mm_loadu_si64(p))); }
-inline Float4 LoadFloat4(int16_t const* p) { return _mm_cvtepi32_ps(_mm_cvtepi16_epi32(_mm_loadu_si64(p))); }
-inline Float4 LoadFloat4(uint8_t const* p) { return _mm_cvtepi32_ps(_mm_cvtepu8_epi32(_mm_loadu_si32(p))); }
+template <class Whole>
+Float4 LoadFloat4(Whole const* p) {
+    return __builtin_convertvector(LoadInt4(p), Float4);
+}
 
 inline Double4 ToDouble4(Float4 v) { return Double4{v[0], v[1], v[2], v[3]}; }
 inline Double4 ToDouble4(Double4 v) { return v; }
@@ -23,6 +28,12 @@ inline Int4 ToInt4(Double4 v) { return __builtin_convertvector(v, Int4); }  // c
 // Adds in the precision of the sum.
 inline void Add(Float4& sum, Float4 v) { sum += v; }
 inline void Add(Double4& sum, Float4 v) { sum += ToDouble4(v); }
+
+// The sums of neighbours: two of a, two of b.
+inline Int4 AddPairs(Int4 a, Int4 b) {
+    return reinterpret_cast<Int4>(_mm_hadd_epi32(reinterpret_cast<__m128i>(a), reinterpret_cast<__m128i>(b)));
+}
+inline Double4 AddPairs(Double4 a, Double4 b) { return _mm256_permute4x64_pd(_mm256_hadd_pd(a, b), 0b11011000); }
 
 // Values kept within low to high. Not-a-number becomes `low`.
 inline Double4 Limit(Double4 v, double low, double high) {
@@ -65,4 +76,31 @@ inline void Transpose4(Double4 (&v)[4]) {  // in steps that the machine has
     v[1] = _mm256_permute2f128_pd(ab13, cd13, 0x20);
     v[2] = _mm256_permute2f128_pd(ab02, cd02, 0x31);
     v[3] = _mm256_permute2f128_pd(ab13, cd13, 0x31);
+}
+
+// Four rows side by side: each column stands in the lanes of a vector. `count` is 4 or more.
+template <class Sample>
+void ToColumns(Sample const* const (&rows)[4], int count, Float4* columns) {
+    for (int x = 0; x < count; x += 4) {
+        int at = std::min(x, count - 4);
+        Float4 v[4] = {LoadFloat4(rows[0] + at), LoadFloat4(rows[1] + at), LoadFloat4(rows[2] + at),
+                       LoadFloat4(rows[3] + at)};
+        Transpose4(v);
+        for (int i = 0; i < 4; ++i) columns[at + i] = v[i];
+    }
+}
+
+// And back. `convert` makes vectors of samples; `columns` has room for a multiple of 4.
+template <class Sample, class Lanes, class Convert>
+void ToRows(Lanes const* columns, int count, Convert const& convert, Sample* const (&rows)[4]) {
+    for (int x = 0; x < count; x += 4) {
+        decltype(convert(ToDouble4(*columns))) v[4];
+        for (int i = 0; i < 4; ++i) v[i] = convert(ToDouble4(columns[x + i]));
+        Transpose4(v);
+        for (int i = 0; i < 4; ++i)
+            if (x + 4 <= count)
+                StoreSamples(rows[i] + x, v[i]);
+            else
+                for (int k = 0; x + k < count; ++k) rows[i][x + k] = static_cast<Sample>(v[i][k]);
+    }
 }

@@ -66,11 +66,12 @@ struct Plain {
     }
 };
 
-// Unequal steps, both kernel shapes, enlarged and reduced, up to all edges of a 61 x 47 picture, each way round.
+// Unequal steps, both kernel shapes, enlarged and reduced, up to all edges of a 61 x 47 picture, each way round. Turned
+// rows are worked on in pieces of 512 pixels, so one output is higher.
 std::vector<Geometry> Geometries() {
     std::vector<Geometry> all;
     for (unsigned int rotation : {0, 90, 180, 270, 450})
-        for (FSize output : {FSize(150, 110), FSize(110, 150), FSize(23, 19), FSize(61, 200)})
+        for (FSize output : {FSize(150, 110), FSize(110, 150), FSize(23, 19), FSize(61, 530)})
             for (FRect source : {FRect(0, 0, 61, 47), FRect(7, 5, 50, 44)})
                 all.push_back({source, output, FRect(3, 2, output.GetCols(), output.GetRows() - 1), rotation});
     return all;
