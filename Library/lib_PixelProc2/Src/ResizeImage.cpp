@@ -87,26 +87,25 @@ void ComputeResampleWeights(Axis const& axis, RESIZE_METHODS method, int firstOu
 }
 
 // Four rows of the output are worked on side by side, in the lanes of the sums. This is one tap of each: a source row
-// and its weight.
-template <class Sample>
+// and its weight. Products of 16-bit colour are single precision, all others double.
+template <class Sample, class Product>
 struct FourRows {
     Sample const* samples[4];
-    float weights[4];
+    Product weights[4];
 };
 
-// Adds up `count` samples of the source rows, from the sample `first` on. The rows end at `end`. Products of 16-bit
-// colour are single precision, all others double.
-template <class Product, class Sample>
-void SumRows(std::vector<FourRows<Sample>> const& taps, int first, int count, int end, Double4* sums) {
+// Adds up `count` samples of the source rows, from the sample `first` on. The rows end at `end`.
+template <class Sample, class Product>
+void SumRows(std::vector<FourRows<Sample, Product>> const& taps, int first, int count, int end, Double4* sums) {
     auto four = [&](int x, auto const& load) {
         Double4 sum[4]{};
-        for (FourRows<Sample> const& tap : taps)
+        for (auto const& tap : taps)
             for (int i = 0; i < 4; ++i) {
                 Float4 samples = load(tap.samples[i] + x);
                 if constexpr (std::is_same_v<Product, float>)
                     sum[i] += ToDouble4(samples * tap.weights[i]);
                 else
-                    sum[i] += ToDouble4(samples) * static_cast<double>(tap.weights[i]);
+                    sum[i] += ToDouble4(samples) * tap.weights[i];
             }
         Transpose4(sum);
         for (int i = 0; i < 4; ++i) sums[x - first + i] = sum[i];
@@ -137,31 +136,53 @@ void SumColumns(Double4 const* from, Table const& table, int first, int end, Dou
     }
 }
 
-// The limits of computed samples, and what is added before whole numbers are cut off.
-struct Range {
+// Makes samples of computed values: whole numbers are cut off after `add` is added.
+template <class Target>
+struct Conversion {
     double low, high, add;
+
+    auto operator()(Double4 values) const {
+        if constexpr (std::is_integral_v<typename Target::Sample>)
+            return ToInt4(Limit(values, low, high) + add);
+        else if constexpr (std::is_same_v<Target, FPixelClassFlt32Mono>)
+            return ToFloat4(values);
+        else
+            return ToFloat4(Limit(values, low, high));
+    }
 };
 
-// Turns the sums back into rows. `sums` has room for a multiple of 4.
-template <class Target>
-void Store(Double4 const* sums, int count, Range const& range, typename Target::Sample* const (&rows)[4]) {
-    using Sample = typename Target::Sample;
+// A row of half the size, each pixel the mean of 2 x 2. Halves are exact, so the bits are those of the long way.
+template <class Pixel>
+void HalveRow(Pixel const* upperRow, Pixel const* lowerRow, int cols, Conversion<Pixel> const& convert, Pixel* target) {
+    using Sample = typename Pixel::Sample;
     constexpr bool kWhole = std::is_integral_v<Sample>;
-    for (int x = 0; x < count; x += 4) {
-        std::conditional_t<kWhole, Int4, Float4> v[4];
-        for (int i = 0; i < 4; ++i)
-            if constexpr (kWhole)
-                v[i] = ToInt4(Limit(sums[x + i], range.low, range.high) + range.add);
-            else if constexpr (std::is_same_v<Target, FPixelClassFlt32Mono>)
-                v[i] = ToFloat4(sums[x + i]);
-            else
-                v[i] = ToFloat4(Limit(sums[x + i], range.low, range.high));
-        Transpose4(v);
-        for (int i = 0; i < 4; ++i)
-            if (x + 4 <= count)
-                StoreSamples(rows[i] + x, v[i]);
-            else
-                for (int k = 0; x + k < count; ++k) rows[i][x + k] = static_cast<Sample>(v[i][k]);
+    constexpr int kChannels = sizeof(Pixel) / sizeof(Sample);
+    auto upper = reinterpret_cast<Sample const*>(upperRow), lower = reinterpret_cast<Sample const*>(lowerRow);
+    auto to = reinterpret_cast<Sample*>(target);
+    auto load = [](Sample const* from) {
+        if constexpr (kWhole)
+            return LoadInt4(from);
+        else
+            return ToDouble4(LoadFloat4(from));
+    };
+    auto down = [&](int i) { return load(upper + i) + load(lower + i); };
+    int const most = static_cast<int>(4 * convert.high), round = static_cast<int>(4 * convert.add);
+    int i = 0;
+    for (; i + 4 <= cols * kChannels; i += kChannels == 1 ? 4 : 3) {  // four samples, or the three of a pixel
+        for (Sample const* row : {upper, lower}) __builtin_prefetch(reinterpret_cast<char const*>(row + 2 * i) + 2048);
+        auto sum = down(2 * i), next = down(2 * i + (kChannels == 1 ? 4 : 3));
+        sum = kChannels == 1 ? AddPairs(sum, next) : sum + next;
+        if constexpr (kWhole) {
+            sum = (sum < most ? sum : most) + round;
+            StoreSamples(to + i, std::is_signed_v<Sample> ? sum / 4 : sum >> 2);
+        } else {
+            StoreSamples(to + i, convert(sum * 0.25));
+        }
+    }
+    for (; i < cols * kChannels; ++i) {
+        int left = 2 * i - i % kChannels, right = left + kChannels;
+        double sum = (0.0 + upper[left] + lower[left]) + (0.0 + upper[right] + lower[right]);
+        to[i] = static_cast<Sample>(convert(Double4{sum * 0.25})[0]);
     }
 }
 
@@ -175,7 +196,7 @@ uint32_t CountThreads() {
 template <class Target, class Source>
 void Resize(FSize const& output, int firstRow, int rows, FPixmapTemplate<Target> const& target,
             FPixmapTemplate<Source> const& source, bool antiAlias, RESIZE_METHODS method, unsigned int taps,
-            void* scratch, uint64_t scratchSize, Range const& range) {
+            void* scratch, uint64_t scratchSize, Conversion<Target> const& convert) {
     using Sample = typename Source::Sample;
     constexpr int kChannels = sizeof(Source) / sizeof(Sample);
     using Product = std::conditional_t<std::is_integral_v<Sample> && kChannels == 3, float, double>;
@@ -203,6 +224,18 @@ void Resize(FSize const& output, int firstRow, int rows, FPixmapTemplate<Target>
     F_ASSERT(kFile, pColWeights != NULL);
     F_ASSERT(kFile, pColIndices != NULL);
 
+    if constexpr (std::is_same_v<Source, Target>) {
+        auto isHalved = [](Axis const& axis, Table const& table) {
+            return axis.source == 2 * axis.output && table.used == 2;
+        };
+        if (isHalved(down, rowTable) && isHalved(across, colTable))
+            return ForRowBands(static_cast<uint32_t>(rows), CountThreads(), [&](int first, int last) {
+                for (int y = first; y <= last; ++y) {
+                    int upper = 2 * (firstRow + y);
+                    HalveRow(source.GetRowPtr(upper), source.GetRowPtr(upper + 1), cols, convert, target.GetRowPtr(y));
+                }
+            });
+    }
     auto sumColumns = colTable.used == 2   ? SumColumns<kChannels, 2>
                       : colTable.used == 4 ? SumColumns<kChannels, 4>
                                            : SumColumns<kChannels, 0>;
@@ -212,7 +245,7 @@ void Resize(FSize const& output, int firstRow, int rows, FPixmapTemplate<Target>
         std::vector<Double4> sums(samples + (kBehind + 1) * kChannels);
         std::vector<Double4> results((kPiece + 3) * kChannels);
         std::vector<Sample> zeros(samples);
-        std::vector<FourRows<Sample>> fourRows(rowTable.used);
+        std::vector<FourRows<Sample, Product>> fourRows(rowTable.used);
         for (int y = first; y <= last; y += 4) {
             int lanes[4];  // the last row fills up the four
             for (int i = 0; i < 4; ++i) lanes[i] = std::min(y + i, last);
@@ -228,19 +261,19 @@ void Resize(FSize const& output, int firstRow, int rows, FPixmapTemplate<Target>
                 // Taps of weight 0 are left out, so the pixels after this one may begin a little before it.
                 int from = std::max(colTable.Indices(x)[0] - across.taps, 0) * kChannels;
                 int to = std::min((colTable.Indices(end - 1)[0] + across.taps) * kChannels, samples);
-                SumRows<Product>(fourRows, from, to - from, samples, &sums[from]);
+                SumRows(fourRows, from, to - from, samples, &sums[from]);
                 sumColumns(sums.data(), colTable, x, end, results.data());
                 typename Target::Sample* targets[4];
                 for (int i = 0; i < 4; ++i)
                     targets[i] = reinterpret_cast<typename Target::Sample*>(target.PixelAt(x, lanes[i]));
-                Store<Target>(results.data(), (end - x) * kChannels, range, targets);
+                ToRows(results.data(), (end - x) * kChannels, convert, targets);
             }
         }
     });
 }
 
 template <class Target, class Source>
-constexpr Range RangeOfWhole() {
+constexpr Conversion<Target> ConversionOfWhole() {
     if (std::is_same_v<Target, FPixelClass8Mono>) return {0, 255, 1e-4};  // weights may add up to a little below 1
     if (std::is_same_v<Source, FPixelClassFlt32RGB>) return {0, 32767, 0};
     if (std::is_same_v<Target, FPixelClass48RGB>) return {0, 32767, 0.5};
@@ -262,7 +295,7 @@ template <class Target, class Source>
 void ResizeImage(FPixmapTemplate<Target>* target, FPixmapTemplate<Source> const* source, bool antiAlias,
                  RESIZE_METHODS method, unsigned int taps, void* scratch, uint64_t scratchSize) {
     Resize(FSize(target->GetCols(), target->GetRows()), 0, target->GetRows(), *target, *source, antiAlias, method, taps,
-           scratch, scratchSize, RangeOfWhole<Target, Source>());
+           scratch, scratchSize, ConversionOfWhole<Target, Source>());
 }
 
 template <class Pixel>
@@ -272,7 +305,7 @@ void ResizeImage(unsigned int outputCols, unsigned int outputRows, unsigned int 
     constexpr bool kSigned = std::is_signed_v<typename Pixel::Sample>;
     Resize(FSize(static_cast<int>(outputCols), static_cast<int>(outputRows)), static_cast<int>(firstRow),
            static_cast<int>(lastRow) - static_cast<int>(firstRow) + 1, *target, *source, antiAlias, method, taps,
-           scratch, scratchSize, kSigned ? Range{-32768, 32767, 0.5} : Range{0, 65535, 0.5});
+           scratch, scratchSize, kSigned ? Conversion<Pixel>{-32768, 32767, 0.5} : Conversion<Pixel>{0, 65535, 0.5});
 }
 
 #define WHOLE(Target, Source)                                                                                 \

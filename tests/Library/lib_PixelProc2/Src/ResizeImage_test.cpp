@@ -83,16 +83,18 @@ struct Settings {
     RESIZE_METHODS method;
     unsigned int taps;
 };
-// Enlarged, reduced, both, and to the same size, with the widths that are in use; pieces of 128 columns have a rest.
+// Enlarged, reduced, both, to the same size and to half of it, with the widths that are in use; pieces of 128 columns
+// have a rest.
 Settings const kSettings[] = {
-    {150, 90, false, RESIZE_LINEAR, 0}, {23, 11, false, RESIZE_CUBIC, 2},     {201, 41, false, RESIZE_CUBIC, 2},
-    {67, 41, false, RESIZE_CUBIC, 2},   {9, 130, true, RESIZE_LINEAR, 2},     {31, 20, true, RESIZE_CUBIC, 1},
+    {150, 90, false, RESIZE_LINEAR, 0}, {23, 11, false, RESIZE_CUBIC, 2},     {201, 40, false, RESIZE_CUBIC, 2},
+    {66, 40, false, RESIZE_CUBIC, 2},   {9, 130, true, RESIZE_LINEAR, 2},     {31, 20, true, RESIZE_CUBIC, 1},
     {22, 13, true, RESIZE_CUBIC, 2},    {101, 57, false, RESIZE_GAUSSIAN, 4}, {1, 1, true, RESIZE_LINEAR, 0},
+    {33, 20, false, RESIZE_LINEAR, 0},  {33, 20, true, RESIZE_LINEAR, 2},     {33, 41, false, RESIZE_LINEAR, 0},
 };
 
 template <class Target, class Source>
 void CompareWhole(double from, double to, double low, double high, double add) {
-    auto source = Paint<Source>(67, 41, Noise(from, to));
+    auto source = Paint<Source>(66, 40, Noise(from, to));
     std::vector<unsigned char> scratch(1 << 18);
     for (Settings const& s : kSettings) {
         Picture<Target> target(s.cols, s.rows);
@@ -103,11 +105,15 @@ void CompareWhole(double from, double to, double low, double high, double add) {
 
 template <class Pixel>
 void CompareRows(double from, double to, double low, double high) {
-    auto source = Paint<Pixel>(67, 41, Noise(from, to));
+    auto source = Paint<Pixel>(66, 40, Noise(from, to));
     std::vector<unsigned char> scratch(1 << 18);
-    Picture<Pixel> target(101, 10);
-    ResizeImage(101, 57, 10, 19, &target, &source, false, RESIZE_GAUSSIAN, 4, scratch.data(), scratch.size());
-    ExpectPlainResult(target, source, 57, 10, false, RESIZE_GAUSSIAN, 4, low, high, 0.5);
+    for (Settings const& s :
+         {Settings{101, 57, false, RESIZE_GAUSSIAN, 4}, Settings{33, 20, false, RESIZE_LINEAR, 0}}) {
+        Picture<Pixel> target(s.cols, 10);
+        ResizeImage(s.cols, s.rows, 10, 19, &target, &source, s.antiAlias, s.method, s.taps, scratch.data(),
+                    scratch.size());
+        ExpectPlainResult(target, source, s.rows, 10, s.antiAlias, s.method, static_cast<int>(s.taps), low, high, 0.5);
+    }
 }
 
 }  // namespace
