@@ -17,7 +17,7 @@ constexpr Triple kNotOffered = Range(0, 0, 0, 10);
 constexpr Pair kFixedPoint = {32768, 0};
 
 template <class T, size_t n>
-void Fill(T (&entries)[n], T const& value) {
+void Fill(T (&entries)[n], const T& value) {
     std::fill(std::begin(entries), std::end(entries), value);
 }
 

@@ -32,7 +32,7 @@ int Guarded(Work work) {
 constexpr FSize kQuickDisplayBox = {1112, 780};
 
 // The picture stands on its side: width and height mean the sensor's rows and columns.
-bool IsTurned(tagAdjustmentParameters const& record) { return record.usOrientation >= 5 && record.usOrientation <= 8; }
+bool IsTurned(const tagAdjustmentParameters& record) { return record.usOrientation >= 5 && record.usOrientation <= 8; }
 
 // Makes the long side at most `limit`'s columns or else the short side at most its rows; never both.
 void Fit(tagAdjustmentParameters& record, int longLimit, int shortLimit, FSize box) {
@@ -65,7 +65,7 @@ void MakeEven(tagAdjustmentParameters& record, FRect& rectangle) {
     }
 }
 
-bool SetLoupeOutput(tagAdjustmentParameters& record, SensorProfile const& profile) {
+bool SetLoupeOutput(tagAdjustmentParameters& record, const SensorProfile& profile) {
     bool cropped = record.usCroppedReadout == 1;
     FSize size;
     if (record.uiImageSizeMode == 1) size = cropped ? profile.croppedFullOutput : profile.fullOutput;
@@ -82,16 +82,16 @@ void TurnCrop(tagAdjustmentParameters& record) {
 
 bool WritesOutput(uint32_t mode) { return IsOutputMode(mode) || mode == MODE_NEXT_STRIP; }
 
-bool TooLarge(tagAdjustmentParameters const& record) {
+bool TooLarge(const tagAdjustmentParameters& record) {
     auto [small, large] = std::minmax(record.usWidth, record.usHeight);
     return large > EngineLibrary::kMaxWidth || small > EngineLibrary::kMaxHeight;
 }
 
-FRect ToRect(tagstRECT const& r) { return {r.left, r.top, r.right, r.bottom}; }
+FRect ToRect(const tagstRECT& r) { return {r.left, r.top, r.right, r.bottom}; }
 
 }  // namespace
 
-EngineLibrary::EngineLibrary(SensorProfile const& profile) : m_Profile(profile) {
+EngineLibrary::EngineLibrary(const SensorProfile& profile) : m_Profile(profile) {
     FICache::Create();  // made first, so that it is there to the end
 }
 
@@ -159,7 +159,7 @@ int EngineLibrary::requestProcess(tagAdjustmentParameters* record, tagstRECT rec
     FitPreview(*record, mode, m_Profile.previewBox);
 
     // What follows is this call's business: the caller finds its own size and crop again.
-    tagAdjustmentParameters const before = *record;
+    const tagAdjustmentParameters before = *record;
     int result = Guarded([&] {
         if (IsLoupeMode(mode) && !SetLoupeOutput(*record, m_Profile)) return kRefused;
         if (IsTurned(*record) && (WritesOutput(mode) || mode == MODE_DEVELOP || mode == MODE_DEVELOP_12)) {
@@ -240,13 +240,13 @@ int EngineLibrary::freeDllMemory(E_FREE_DLL kind, uint16_t windowId, ReturnBlock
     }
 }
 
-int8_t EngineLibrary::getSurfaceSizeNumber(uint32_t megabytes, int8_t const available[10]) const {
+int8_t EngineLibrary::getSurfaceSizeNumber(uint32_t megabytes, const int8_t available[10]) const {
     // The smallest class that serves a size is tried first.
     struct Band {
         uint32_t upTo;
         int8_t smallest;
     } const bands[] = {{31, 10}, {74, 6}, {180, 5}, {192, 3}, {m_Profile.memClass2Bound, 2}, {420, 1}};
-    for (Band const& band : bands) {
+    for (const Band& band : bands) {
         if (megabytes > band.upTo) continue;
         for (int8_t number = band.smallest; number >= 1; --number) {
             if (available[number - 1] != 0) return number;
@@ -258,16 +258,16 @@ int8_t EngineLibrary::getSurfaceSizeNumber(uint32_t megabytes, int8_t const avai
 
 bool EngineLibrary::IsFreshStart() const {
     return std::none_of(m_stDLLActiveSurface.begin(), m_stDLLActiveSurface.end(),
-                        [](stSurfacePointer const& surface) { return surface.HoldsBlock(); });
+                        [](const stSurfacePointer& surface) { return surface.HoldsBlock(); });
 }
 
 bool EngineLibrary::HasWorkMemory() const {
     return std::all_of(m_stDLLActiveSurface.begin(), m_stDLLActiveSurface.begin() + kWorkSurfaceCount,
-                       [](stSurfacePointer const& surface) { return surface.HoldsBlock(); });
+                       [](const stSurfacePointer& surface) { return surface.HoldsBlock(); });
 }
 
 int EngineLibrary::Prepare(GetBlockCallback getBlock, ReturnBlockCallback returnBlock, uint16_t windowId,
-                           char const* entry) {
+                           const char* entry) {
     if (m_stDLLActiveSurface.empty() || windowId >= kWindowCount) return -1;
     if (!HasWorkMemory()) Borrow(getBlock, windowId, entry);
     if (!HasWorkMemory()) {
@@ -291,7 +291,7 @@ int EngineLibrary::Prepare(GetBlockCallback getBlock, ReturnBlockCallback return
     return 0;
 }
 
-void EngineLibrary::Borrow(GetBlockCallback getBlock, uint16_t windowId, char const* entry) {
+void EngineLibrary::Borrow(GetBlockCallback getBlock, uint16_t windowId, const char* entry) {
     int8_t available[10];  // blocks left of each size class; -1 while nothing is known
     std::fill(std::begin(available), std::end(available), int8_t{-1});
     uint32_t info = 0;

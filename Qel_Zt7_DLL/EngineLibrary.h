@@ -17,10 +17,10 @@ public:
     static constexpr uint16_t kMaxWidth = 10848;  // of an output
     static constexpr uint16_t kMaxHeight = 7232;
 
-    explicit EngineLibrary(SensorProfile const& profile);
+    explicit EngineLibrary(const SensorProfile& profile);
     ~EngineLibrary();
-    EngineLibrary(EngineLibrary const&) = delete;
-    EngineLibrary& operator=(EngineLibrary const&) = delete;
+    EngineLibrary(const EngineLibrary&) = delete;
+    EngineLibrary& operator=(const EngineLibrary&) = delete;
 
     InitializeEntry initialize;
     QueryAllocationSizeEntry queryAllocationSize;
@@ -35,7 +35,7 @@ public:
 
     void SetDllCapabilityData(tagDllCapabilityData* data) const;
     // The caller's size class for a block, 1 to 10, among those with a non-zero entry; -1 when there is none.
-    int8_t getSurfaceSizeNumber(uint32_t megabytes, int8_t const available[10]) const;
+    int8_t getSurfaceSizeNumber(uint32_t megabytes, const int8_t available[10]) const;
     bool IsFreshStart() const;                                                // no surface holds a block of the caller
     bool ReturnSurfaces(ReturnBlockCallback returnBlock, uint16_t windowId);  // true: the caller refused one
     void RemoveAllObjectsFromSurface();
@@ -43,11 +43,11 @@ public:
 
 private:
     // Borrows the blocks that are missing and sets the cache up; 0, or the entry's failure.
-    int Prepare(GetBlockCallback getBlock, ReturnBlockCallback returnBlock, uint16_t windowId, char const* entry);
-    void Borrow(GetBlockCallback getBlock, uint16_t windowId, char const* entry);
+    int Prepare(GetBlockCallback getBlock, ReturnBlockCallback returnBlock, uint16_t windowId, const char* entry);
+    void Borrow(GetBlockCallback getBlock, uint16_t windowId, const char* entry);
     bool HasWorkMemory() const;
 
-    SensorProfile const& m_Profile;
+    const SensorProfile& m_Profile;
     std::vector<stSurfacePointer> m_stDLLActiveSurface;  // made by initialize, ended by finalize
     bool m_abBorrowed[kWindowCount] = {};                // the blocks came with a request of that window
     bool m_bCacheSet = false;

@@ -32,9 +32,9 @@ bool Same(T a, T b) {
     return a == b;
 }
 
-uint32_t Merge(uint32_t field, tagAdjustmentParameters const& incoming, tagAdjustmentParameters& set) {
-    MergeRule const& rule = *std::find_if(std::begin(kMergeRules), std::end(kMergeRules),
-                                          [&](MergeRule const& r) { return field <= r.last; });
+uint32_t Merge(uint32_t field, const tagAdjustmentParameters& incoming, tagAdjustmentParameters& set) {
+    const MergeRule& rule = *std::find_if(std::begin(kMergeRules), std::end(kMergeRules),
+                                          [&](const MergeRule& r) { return field <= r.last; });
     switch (field) {
 #define FIELD(number, type, name, offset, value)                                    \
     case number:                                                                    \
@@ -46,7 +46,7 @@ uint32_t Merge(uint32_t field, tagAdjustmentParameters const& incoming, tagAdjus
     return rule.restartClass ? rule.restartClass : uint32_t{RESTART_NOTHING};
 }
 
-bool NothingPresent(tagAdjustmentParameters const& record) {
+bool NothingPresent(const tagAdjustmentParameters& record) {
     return std::all_of(std::begin(record.auiPresence), std::end(record.auiPresence), [](uint32_t w) { return w == 0; });
 }
 
@@ -54,7 +54,7 @@ constexpr uint32_t Bits(uint32_t first, uint32_t last) { return (0xFFFFFFFFu >> 
 
 }  // namespace
 
-uint32_t UpdateParams(tagAdjustmentParameters const& incoming, tagAdjustmentParameters& set) {
+uint32_t UpdateParams(const tagAdjustmentParameters& incoming, tagAdjustmentParameters& set) {
     // What a record points to is there while its call runs: nothing older may be followed.
 #define FIELD(number, type, name, offset, value) \
     if constexpr (std::is_pointer_v<type>) set.name = incoming.name;
@@ -71,7 +71,7 @@ uint32_t UpdateParams(tagAdjustmentParameters const& incoming, tagAdjustmentPara
     return restartClass;
 }
 
-bool AllFieldsSet(tagAdjustmentParameters const& record) {
+bool AllFieldsSet(const tagAdjustmentParameters& record) {
     // The settings of a colour or of a monochrome development.
     constexpr uint32_t kColor[3] = {~(1u << 13 | Bits(22, 27)), Bits(0, 3) | Bits(7, 17) | Bits(30, 31), Bits(0, 8)};
     constexpr uint32_t kMono[3] = {Bits(0, 13) | Bits(22, 27), 1u << 5 | Bits(18, 31), Bits(0, 8)};

@@ -19,11 +19,11 @@ enum ERestartClass : uint32_t {
 };
 
 // Takes the present fields of `incoming` into the set, and all its pointers; answers the restart class.
-uint32_t UpdateParams(tagAdjustmentParameters const& incoming, tagAdjustmentParameters& set);
+uint32_t UpdateParams(const tagAdjustmentParameters& incoming, tagAdjustmentParameters& set);
 // The record says enough to found a window's set.
-bool AllFieldsSet(tagAdjustmentParameters const& record);
+bool AllFieldsSet(const tagAdjustmentParameters& record);
 
-inline bool IsFieldPresent(tagAdjustmentParameters const& record, uint32_t field) {
+inline bool IsFieldPresent(const tagAdjustmentParameters& record, uint32_t field) {
     return record.auiPresence[field / 32] >> field % 32 & 1;
 }
 inline void SetFieldPresent(tagAdjustmentParameters& record, uint32_t field) {

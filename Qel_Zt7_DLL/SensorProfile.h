@@ -18,8 +18,8 @@ struct Readout {
 };
 
 struct SensorProfile {
-    char const* name;       // of the upsampling, in log texts
-    char const* cpuMarker;  // in log texts
+    const char* name;       // of the upsampling, in log texts
+    const char* cpuMarker;  // in log texts
     uint64_t processVersion;
     uint16_t field90Maximum;  // words of the capability record
     int32_t field101StepNumerator;
@@ -47,8 +47,8 @@ struct SensorProfile {
     FPoint quickDisplayOrigin;
     FPoint quickDisplayOriginOther;
 
-    char const* mapName;        // of the 8-bit map beside the saturation map, in cache labels
-    char const* mapSuffix;      // of its preliminary file
+    const char* mapName;        // of the 8-bit map beside the saturation map, in cache labels
+    const char* mapSuffix;      // of its preliminary file
     bool mapLeavesAfterStage2;  // else after stage 1
     bool cropFlagInLabels;
 

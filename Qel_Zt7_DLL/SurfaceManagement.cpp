@@ -8,7 +8,7 @@
 
 static constexpr char kFile[] = "SurfaceManagement";
 
-static bool Matches(stSurfaceObject const& object, stSurfaceObject const& key) {
+static bool Matches(const stSurfaceObject& object, const stSurfaceObject& key) {
     bool anySize = key.m_uiColumns == 0 && key.m_uiRows == 0;
     return (anySize || (object.m_uiColumns == key.m_uiColumns && object.m_uiRows == key.m_uiRows)) &&
            object.m_usLabel == key.m_usLabel;
@@ -29,12 +29,12 @@ void stSurfacePointer::SetHostInfo(uint32_t info, bool hostOwned) {
     m_bHostOwned = hostOwned;
 }
 
-void stSurfacePointer::CopyMemSurface(stSurfacePointer const& other) {
+void stSurfacePointer::CopyMemSurface(const stSurfacePointer& other) {
     *this = other;
     ForgetImages();
 }
 
-void stSurfacePointer::CopyObjectList(stSurfacePointer const& other) {
+void stSurfacePointer::CopyObjectList(const stSurfacePointer& other) {
     if (this == &other) return;
     m_aObjects = other.m_aObjects;
     m_usWindowId = other.m_usWindowId;
@@ -44,7 +44,7 @@ void stSurfacePointer::CopyObjectList(stSurfacePointer const& other) {
 void stSurfacePointer::DumpObjList() const {
     if (m_aObjects.empty()) FDebugPrintf("DumpObjList(): No object found\n");
     int index = 0;
-    for (stSurfaceObject const& object : m_aObjects) {
+    for (const stSurfaceObject& object : m_aObjects) {
         FDebugPrintf("#%d  Ptr: 0x%7X  Size: %d Ref:%d Label: %s \n", index++,
                      static_cast<unsigned int>(reinterpret_cast<uintptr_t>(object.m_pData)),
                      static_cast<int>(object.m_uiSize), object.m_usReferences, object.m_usLabel.GetASCIIString());
@@ -71,12 +71,12 @@ void stSurfacePointer::AddBlock(uint64_t uiSize, stSurfaceObject object, FICache
     m_aObjects.push_back(object);
 }
 
-stSurfaceObject stSurfacePointer::FindObject(stSurfaceObject const& key) const {
+stSurfaceObject stSurfacePointer::FindObject(const stSurfaceObject& key) const {
     auto found = std::find_if(m_aObjects.begin(), m_aObjects.end(), [&](auto& object) { return Matches(object, key); });
     return found == m_aObjects.end() ? stSurfaceObject() : *found;
 }
 
-bool stSurfacePointer::IsOnSurface(stSurfaceObject const& key) {
+bool stSurfacePointer::IsOnSurface(const stSurfaceObject& key) {
     for (stSurfaceObject& object : m_aObjects) {
         if (!Matches(object, key)) continue;
         ++object.m_usReferences;
@@ -85,7 +85,7 @@ bool stSurfacePointer::IsOnSurface(stSurfaceObject const& key) {
     return false;
 }
 
-void stSurfacePointer::SetImage(FUnicodeStr const& label, FICacheObject* image) {
+void stSurfacePointer::SetImage(const FUnicodeStr& label, FICacheObject* image) {
     for (stSurfaceObject& object : m_aObjects) {
         if (object.m_usLabel == label) {
             object.m_pImage = image;
@@ -94,7 +94,7 @@ void stSurfacePointer::SetImage(FUnicodeStr const& label, FICacheObject* image) 
     }
 }
 
-void stSurfacePointer::ForgetImage(FICacheObject const* image) {
+void stSurfacePointer::ForgetImage(const FICacheObject* image) {
     for (stSurfaceObject& object : m_aObjects) {
         if (object.m_pImage == image) object.m_pImage = nullptr;
     }
@@ -104,7 +104,7 @@ void stSurfacePointer::ForgetImages() {
     for (stSurfaceObject& object : m_aObjects) object.m_pImage = nullptr;
 }
 
-void stSurfacePointer::RemoveReference(FUnicodeStr const& label) {
+void stSurfacePointer::RemoveReference(const FUnicodeStr& label) {
     for (stSurfaceObject& object : m_aObjects) {
         if (object.m_usReferences > 0 && object.m_usLabel == label) --object.m_usReferences;
     }
@@ -131,18 +131,18 @@ void stSurfacePointer::Pack() {
     m_uiFree = m_uiTotal - static_cast<uint32_t>(end - m_pStart);
 }
 
-void stSurfacePointer::RemoveRefnBlock(FUnicodeStr const& label) {
+void stSurfacePointer::RemoveRefnBlock(const FUnicodeStr& label) {
     auto found = std::find_if(m_aObjects.begin(), m_aObjects.end(),
-                              [&](stSurfaceObject const& object) { return object.m_usLabel == label; });
+                              [&](const stSurfaceObject& object) { return object.m_usLabel == label; });
     if (found == m_aObjects.end()) return;
     m_aObjects.erase(found);
     Pack();
 }
 
-void stSurfacePointer::RemoveBlock(FUnicodeStr const& label) {
+void stSurfacePointer::RemoveBlock(const FUnicodeStr& label) {
     if (m_aObjects.empty()) return;
     if (m_aObjects.back().m_usLabel != label) {
-        for (stSurfaceObject const& object : m_aObjects) FDebugPrintf("%s\n", object.m_usLabel.GetASCIIString());
+        for (const stSurfaceObject& object : m_aObjects) FDebugPrintf("%s\n", object.m_usLabel.GetASCIIString());
         FDebugPrintf("This block is not the last one and cannot be deleted.\n");
     } else if (m_aObjects.back().m_usReferences == 0) {
         m_aObjects.pop_back();
@@ -151,7 +151,7 @@ void stSurfacePointer::RemoveBlock(FUnicodeStr const& label) {
 }
 
 void stSurfacePointer::CleanSurface() {
-    std::erase_if(m_aObjects, [](stSurfaceObject const& object) { return object.m_usReferences == 0; });
+    std::erase_if(m_aObjects, [](const stSurfaceObject& object) { return object.m_usReferences == 0; });
     Pack();
 }
 
@@ -159,14 +159,14 @@ void stSurfacePointer::CompressSurface() { CleanSurface(); }
 
 void stSurfacePointer::CompressSurfaceLUT(bool& tone, bool& toneCurveEditor, bool& rtnx, bool& gamma, bool& ungamma) {
     struct Table {
-        char const* label;
+        const char* label;
         bool& dropped;
     } tables[] = {{"Tone", tone},
                   {"ToneCurveEditorLUT", toneCurveEditor},
                   {"Rtnx", rtnx},
                   {"Gamma", gamma},
                   {"UnGamma", ungamma}};
-    for (stSurfaceObject const& object : m_aObjects) {
+    for (const stSurfaceObject& object : m_aObjects) {
         if (object.m_usReferences != 0) continue;
         for (Table& table : tables) {
             if (object.m_usLabel == table.label) table.dropped = true;

@@ -13,7 +13,7 @@ class FICacheObject;
 // One labelled object on a surface.
 struct stSurfaceObject {
     stSurfaceObject() = default;
-    stSurfaceObject(FUnicodeStr const& label, uint32_t columns, uint32_t rows)
+    stSurfaceObject(const FUnicodeStr& label, uint32_t columns, uint32_t rows)
         : m_usLabel(label), m_uiRows(rows), m_uiColumns(columns) {}
 
     uint16_t m_usReferences = 0;  // users in this request; without any it may be dropped
@@ -43,10 +43,10 @@ public:
     bool HoldsBlock() const { return m_pStart != nullptr; }
     void SetWindowId(uint16_t id) { m_usWindowId = id; }
     uint16_t GetWindowId() const { return m_usWindowId; }
-    std::vector<stSurfaceObject> const& GetObjects() const { return m_aObjects; }
+    const std::vector<stSurfaceObject>& GetObjects() const { return m_aObjects; }
 
-    void CopyMemSurface(stSurfacePointer const& other);
-    void CopyObjectList(stSurfacePointer const& other);  // and the window; no live images come along
+    void CopyMemSurface(const stSurfacePointer& other);
+    void CopyObjectList(const stSurfacePointer& other);  // and the window; no live images come along
     void ClearObjList() { m_aObjects.clear(); }
     void DumpObjList() const;
 
@@ -55,19 +55,19 @@ public:
     // Places an object at the free position; assert that HaveSpace held. `image` is the record laid over it, or null.
     void AddBlock(uint64_t size, stSurfaceObject object, FICacheObject* image = nullptr);
     // The first object with the key's label and, unless both are 0, its columns and rows; data null when none.
-    stSurfaceObject FindObject(stSurfaceObject const& key) const;
-    bool IsOnSurface(stSurfaceObject const& key);  // a hit takes a reference
+    stSurfaceObject FindObject(const stSurfaceObject& key) const;
+    bool IsOnSurface(const stSurfaceObject& key);  // a hit takes a reference
     // Says which record lies over an object now; null when it is let go.
-    void SetImage(FUnicodeStr const& label, FICacheObject* image);
-    void ForgetImage(FICacheObject const* image);
+    void SetImage(const FUnicodeStr& label, FICacheObject* image);
+    void ForgetImage(const FICacheObject* image);
     void ForgetImages();
 
-    void RemoveReference(FUnicodeStr const& label);
+    void RemoveReference(const FUnicodeStr& label);
     // No object is referenced any more and the free position is back at the start of the block. They stay listed.
     void RemoveAllReferences();
     // Takes an object away wherever it lies; those behind it move down.
-    void RemoveRefnBlock(FUnicodeStr const& label);
-    void RemoveBlock(FUnicodeStr const& label);  // the last object only, and only without references
+    void RemoveRefnBlock(const FUnicodeStr& label);
+    void RemoveBlock(const FUnicodeStr& label);  // the last object only, and only without references
     void CleanSurface();                         // RemoveRefnBlock for every object without references
     // After RemoveAllReferences and marking: drops what is not marked and packs the rest from the start of the block.
     void CompressSurface();

@@ -34,24 +34,24 @@ public:
         sched_setaffinity(0, sizeof one, &one);
     }
     ~OneCore() { sched_setaffinity(0, sizeof m_All, &m_All); }
-    OneCore(OneCore const&) = delete;
-    OneCore& operator=(OneCore const&) = delete;
+    OneCore(const OneCore&) = delete;
+    OneCore& operator=(const OneCore&) = delete;
 
 private:
     cpu_set_t m_All;
 };
 
 template <class Pixel>
-Picture<Pixel> const& LargePicture() {
-    static auto const picture = Paint<Pixel>(kCols, kRows, Noise(0, 16383));
+const Picture<Pixel>& LargePicture() {
+    static const auto picture = Paint<Pixel>(kCols, kRows, Noise(0, 16383));
     return picture;
 }
 
 // Runs `work(picture, target)` for a target of this size, on one core or on all.
 template <class Pixel, class Work>
-void Measure(benchmark::State& state, FSize size, bool onOneCore, Work const& work) {
+void Measure(benchmark::State& state, FSize size, bool onOneCore, const Work& work) {
     Picture<Pixel> target(size.GetCols(), size.GetRows());
-    Picture<Pixel> const& picture = LargePicture<Pixel>();
+    const Picture<Pixel>& picture = LargePicture<Pixel>();
     OneCore cores(onOneCore);
     for (auto _ : state) work(picture, target);
     state.counters["s/pixel"] =
@@ -61,7 +61,7 @@ void Measure(benchmark::State& state, FSize size, bool onOneCore, Work const& wo
 
 template <class Pixel>
 void MeasureCopy(benchmark::State& state, FSize size, bool onOneCore) {
-    Measure<Pixel>(state, size, onOneCore, [](Picture<Pixel> const& picture, Picture<Pixel>& target) {
+    Measure<Pixel>(state, size, onOneCore, [](const Picture<Pixel>& picture, Picture<Pixel>& target) {
         std::copy_n(picture.begin(), target.Count(), target.begin());
         benchmark::ClobberMemory();
     });
@@ -72,7 +72,7 @@ void MeasureOpenCV(benchmark::State& state, FSize size, bool onOneCore, bool cub
 #ifdef HAVE_OPENCV
     using Sample = typename Pixel::Sample;
     constexpr int kType = CV_MAKETYPE(cv::DataType<Sample>::depth, sizeof(Pixel) / sizeof(Sample));
-    Measure<Pixel>(state, size, onOneCore, [=](Picture<Pixel> const& picture, Picture<Pixel>& target) {
+    Measure<Pixel>(state, size, onOneCore, [=](const Picture<Pixel>& picture, Picture<Pixel>& target) {
         cv::Mat from(kRows, kCols, kType, picture.begin()),
             to(target.GetRows(), target.GetCols(), kType, target.begin());
         cv::resize(from, to, to.size(), 0, 0, cubic ? cv::INTER_CUBIC : cv::INTER_LINEAR);

@@ -17,7 +17,7 @@ void Scale(benchmark::State& state) {
     auto rotation = static_cast<unsigned int>(state.range(1));
     if (rotation % 180) size = FSize(size.GetRows(), size.GetCols());
     FRect all(0, 0, size.GetCols(), size.GetRows()), from(0, 0, kCols, kRows);
-    Measure<Pixel>(state, size, state.range(2), [&](Picture<Pixel> const& picture, Picture<Pixel>& target) {
+    Measure<Pixel>(state, size, state.range(2), [&](const Picture<Pixel>& picture, Picture<Pixel>& target) {
         if constexpr (sizeof(Pixel) == sizeof(typename Pixel::Sample))
             FPixelProc2::CropSizeRotateMono(&picture, from, size, size, all, rotation, &target);
         else

@@ -79,7 +79,7 @@ private:
         prepare();
         gMoved = 0;
         uint64_t written = WrittenBytes();
-        SetDebugListener([](char const* text) {
+        SetDebugListener([](const char* text) {
             unsigned int bytes;
             if (std::sscanf(text, "Moved %u bytes", &bytes) == 1) gMoved += bytes;
         });

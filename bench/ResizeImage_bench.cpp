@@ -19,7 +19,7 @@ void Resize(benchmark::State& state) {
     unsigned int taps = method == RESIZE_LINEAR ? 0 : 2;
     std::vector<unsigned char> scratch(1 << 20);
     Measure<Pixel>(state, Percent(state.range(0)), state.range(2),
-                   [&](Picture<Pixel> const& picture, Picture<Pixel>& target) {
+                   [&](const Picture<Pixel>& picture, Picture<Pixel>& target) {
                        ResizeImage(&target, &picture, false, method, taps, scratch.data(), scratch.size());
                    });
 }

@@ -9,7 +9,7 @@
 #include "tests/kit/Pictures.h"
 
 template <class Work>
-static void Measure(benchmark::State& state, Work const& work) {
+static void Measure(benchmark::State& state, const Work& work) {
     auto plane = Paint<FPixelClassFlt32Mono>(5504, 3712, Noise(0, 8192));
     std::vector<float> memory(plane.Count() + 16);
     MEM_INFO info(memory.data(), memory.size() * sizeof(float));

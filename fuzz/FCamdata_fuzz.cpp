@@ -11,7 +11,7 @@
 namespace {
 
 // One matrix of each shape that some function asks for, and every other kind of block.
-constexpr char const* Names[] = {"a", "b", "c", "d", "e", "f", "g", "h", "i", "j", "k", "l", "m", "n", "CamsysVersion"};
+constexpr const char* Names[] = {"a", "b", "c", "d", "e", "f", "g", "h", "i", "j", "k", "l", "m", "n", "CamsysVersion"};
 
 CalibrationWriter Entries(std::endian order) {
     auto floats = [](size_t count) { return std::vector<float>(count, 1.5f); };
@@ -34,30 +34,30 @@ CalibrationWriter Entries(std::endian order) {
         .Matrix<uint16_t>("CamsysVersion", {3}, {3, 1, 0});
 }
 
-void Read(void const* bytes, size_t count) {
+void Read(const void* bytes, size_t count) {
     static volatile uint8_t sum;
-    for (size_t i = 0; i < count; i++) sum = static_cast<uint8_t>(sum + static_cast<uint8_t const*>(bytes)[i]);
+    for (size_t i = 0; i < count; i++) sum = static_cast<uint8_t>(sum + static_cast<const uint8_t*>(bytes)[i]);
 }
 
 template <class T>
-void ReadElements(char const* name, FCamdata const& data) {
-    std::span<T const> elements = GetMatrixFromCamfile<T>(name, data);
+void ReadElements(const char* name, const FCamdata& data) {
+    std::span<const T> elements = GetMatrixFromCamfile<T>(name, data);
     Read(elements.data(), elements.size_bytes());
 }
 
 template <class Table>
-void ReadChannels(Table const& table) {
+void ReadChannels(const Table& table) {
     for (int i = 0; table && i < 3; i++) Read(table->GetChannel(i), table->GetSize() * sizeof *table->GetChannel(i));
 }
 
 template <class Pixel>
-void ReadPicture(char const* name, FCamdata const& data) {
-    auto const picture = CreatePixmapFromCamfileImage<Pixel>(name, data);
+void ReadPicture(const char* name, const FCamdata& data) {
+    const auto picture = CreatePixmapFromCamfileImage<Pixel>(name, data);
     for (int y = 0; picture && y < picture->GetRows(); y++)
         Read(picture->GetRowPtr(y), picture->GetCols() * sizeof(Pixel));
 }
 
-void ReadEntry(char const* name, FCamdata const& data) {
+void ReadEntry(const char* name, const FCamdata& data) {
     ReadElements<int16_t>(name, data);
     ReadElements<int32_t>(name, data);
     ReadElements<uint32_t>(name, data);
@@ -72,14 +72,14 @@ void ReadEntry(char const* name, FCamdata const& data) {
     ReadPicture<FPixelClass16SMono>(name, data);
     ReadPicture<FPixelClass48SRGB>(name, data);
     ReadPicture<FPixelClass24RGB>(name, data);
-    if (auto const curve = CreateInterpLUTFromCamfile(name, data)) Read(curve->m_apfOutput[2], 4 * curve->m_uiSize);
-    if (auto const gains = CreateSpatialGainFromCamfile(name, data))
+    if (const auto curve = CreateInterpLUTFromCamfile(name, data)) Read(curve->m_apfOutput[2], 4 * curve->m_uiSize);
+    if (const auto gains = CreateSpatialGainFromCamfile(name, data))
         for (uint32_t y = 0; y < gains->GetRows(); y++) Read(gains->GetRowPtr(y), 4 * gains->GetCols());
 
     unsigned int length;
-    char const* text = data.FindTextBlock(name, length);
+    const char* text = data.FindTextBlock(name, length);
     Read(text, length);
-    unsigned char const* blob = data.FindBinaryBlock(name, length);
+    const unsigned char* blob = data.FindBinaryBlock(name, length);
     Read(blob, length);
     FPropList list(nullptr, "list");
     data.ReadPropList(name, &list);
@@ -99,10 +99,10 @@ std::vector<std::vector<uint8_t>> Seeds() {
 void RunCase(std::span<const uint8_t> input) {
     std::vector<uint8_t> buffer(input.begin(), input.end());
     try {
-        FCamdata const data(buffer.data(), static_cast<unsigned int>(buffer.size()));
-        for (char const* name : Names) ReadEntry(name, data);
+        const FCamdata data(buffer.data(), static_cast<unsigned int>(buffer.size()));
+        for (const char* name : Names) ReadEntry(name, data);
         GetCamsysVersionFromCamfile(data);
-    } catch (FException const&) {
+    } catch (const FException&) {
         if (!std::equal(input.begin(), input.end(), buffer.begin())) std::abort();  // a refused buffer stays as it was
     }
 }

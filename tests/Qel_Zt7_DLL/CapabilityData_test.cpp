@@ -73,7 +73,7 @@ TEST(CapabilityData, TellsTheSameByteForByte) {
     corvel.Put<uint16_t>(992, {1});
     corvel.Put<int32_t>(1076, {1});
 
-    for (auto const& [profile, expected] : {std::pair(&kPellionProfile, pellion), std::pair(&kCorvelProfile, corvel)}) {
+    for (const auto& [profile, expected] : {std::pair(&kPellionProfile, pellion), std::pair(&kCorvelProfile, corvel)}) {
         tagDllCapabilityData data;
         std::memset(&data, kUntouched, sizeof data);
         EngineLibrary(*profile).SetDllCapabilityData(&data);

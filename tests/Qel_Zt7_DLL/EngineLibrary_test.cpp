@@ -18,7 +18,7 @@ namespace {
 using Field = EAdjustmentParameters;
 
 struct Sensor {
-    SensorProfile const* profile;
+    const SensorProfile* profile;
     uint32_t dataFormat;
 };
 
@@ -63,12 +63,12 @@ public:
 INSTANTIATE_TEST_SUITE_P(, Engine,
                          testing::Values(Sensor{&kPellionProfile, 37}, Sensor{&kCorvelProfile, 39},
                                          Sensor{&kCorvelProfile, 41}),
-                         [](auto const& sensor) {
+                         [](const auto& sensor) {
                              return std::string(sensor.param.profile->name) + std::to_string(sensor.param.dataFormat);
                          });
 
 TEST_P(Engine, SurvivesACancelAtEveryProgressReport) {
-    std::vector<uint8_t> const fresh = DevelopAfresh(MODE_PREVIEW);
+    const std::vector<uint8_t> fresh = DevelopAfresh(MODE_PREVIEW);
     int reports = 0;
     for (int answer = 1; answer == 1; ++reports) {
         EngineUser::sm_Cancel = [left = reports]() mutable { return left-- == 0; };
@@ -103,7 +103,7 @@ TEST_P(Engine, ReportsProgressThatOnlyGrows) {
 }
 
 TEST_P(Engine, SurvivesTroubleInEveryStage) {
-    std::vector<uint8_t> const fresh = DevelopAfresh(MODE_PREVIEW);
+    const std::vector<uint8_t> fresh = DevelopAfresh(MODE_PREVIEW);
     constexpr uint32_t stages[] = {FIPERequest::PreprocessStage, FIPERequest::StageAutoParam, FIPERequest::Stage1,
                                    FIPERequest::Stage2,          FIPERequest::Stage2B,        FIPERequest::Stage3,
                                    FIPERequest::GenerateToneLUT, FIPERequest::Stage4};
@@ -130,11 +130,11 @@ TEST_P(Engine, SurvivesTroubleInEveryStage) {
 }
 
 TEST_P(Engine, RefusesWhatItCannotDevelop) {
-    tagAdjustmentParameters const good = user.record;
-    std::vector<float> const raw = user.raw;
-    std::vector<uint8_t> const calibration = user.calibration;
+    const tagAdjustmentParameters good = user.record;
+    const std::vector<float> raw = user.raw;
+    const std::vector<uint8_t> calibration = user.calibration;
     struct {
-        char const* what;
+        const char* what;
         int answer;
         std::function<void()> spoil;
         uint32_t mode = MODE_PREVIEW;
@@ -155,7 +155,7 @@ TEST_P(Engine, RefusesWhatItCannotDevelop) {
         {"a part that was never begun", -1, [] {}, MODE_NEXT_STRIP},
         {"too little memory", -13, [] { EngineUser::sm_iBlocks = 5; }},
     };
-    for (auto const& c : cases) {
+    for (const auto& c : cases) {
         SCOPED_TRACE(c.what);
         StartAgain();
         c.spoil();
@@ -175,7 +175,7 @@ TEST(EngineLibrary, FitsWhatIsAskedFor) {
         int columns, rows;
     };
     struct {
-        SensorProfile const& profile;
+        const SensorProfile& profile;
         uint32_t mode;
         uint16_t orientation;
         Size asked, fitted;
@@ -193,7 +193,7 @@ TEST(EngineLibrary, FitsWhatIsAskedFor) {
         {kPellionProfile, MODE_DEVELOP, 6, {5423, 3615}, {5423, 3615}},
         {kPellionProfile, MODE_OUTPUT_16, 6, {5423, 3615}, {5423, 3615}},
     };
-    for (auto const& c : cases) {
+    for (const auto& c : cases) {
         EngineLibrary engine(c.profile);
         tagDllCapabilityData capability;
         ASSERT_EQ(engine.initialize(ENGINE_HANDSHAKE, &capability, nullptr), 0);
@@ -206,8 +206,8 @@ TEST(EngineLibrary, FitsWhatIsAskedFor) {
         tagAdjustmentParameters expected = record;
         expected.usWidth = static_cast<uint16_t>(c.fitted.columns);
         expected.usHeight = static_cast<uint16_t>(c.fitted.rows);
-        auto bytes = [](tagAdjustmentParameters const& r) {
-            return std::string_view(reinterpret_cast<char const*>(&r), sizeof r);
+        auto bytes = [](const tagAdjustmentParameters& r) {
+            return std::string_view(reinterpret_cast<const char*>(&r), sizeof r);
         };
         auto lendNothing = [](int, void**, uint32_t*) { return 1; };
         EXPECT_EQ(engine.requestProcess(&record, {}, c.mode, nullptr, lendNothing, nullptr, nullptr, 0, nullptr), -13);
@@ -219,7 +219,7 @@ TEST(EngineLibrary, FitsWhatIsAskedFor) {
 TEST(EngineLibrary, AsksForTheSmallestClassThatIsLeft) {
     constexpr int8_t unknown = -1, gone = 0;
     struct {
-        SensorProfile const& profile;
+        const SensorProfile& profile;
         uint32_t megabytes;
         int8_t fifth, second;
         int sizeClass;
@@ -231,8 +231,8 @@ TEST(EngineLibrary, AsksForTheSmallestClassThatIsLeft) {
         {kCorvelProfile, 270, unknown, unknown, 2},  {kCorvelProfile, 271, unknown, unknown, 1},
         {kCorvelProfile, 421, unknown, unknown, -1},
     };
-    for (auto const& c : cases) {
-        int8_t const available[10] = {1, c.second, 1, 1, c.fifth, 1, 1, 1, 1, 1};
+    for (const auto& c : cases) {
+        const int8_t available[10] = {1, c.second, 1, 1, c.fifth, 1, 1, 1, 1, 1};
         EXPECT_EQ(EngineLibrary(c.profile).getSurfaceSizeNumber(c.megabytes, available), c.sizeClass) << c.megabytes;
     }
 }
@@ -246,7 +246,7 @@ TEST_P(Engine, NeedsItsKeyAndItsBeginning) {
 }
 
 TEST_P(Engine, DevelopsTheSameInMoreMemory) {
-    std::vector<uint8_t> const fresh = DevelopAfresh(MODE_PREVIEW);
+    const std::vector<uint8_t> fresh = DevelopAfresh(MODE_PREVIEW);
     EngineUser::sm_iBlocks = 12;
     for (int i = 0; i < 3; ++i) {
         EXPECT_EQ(user.Develop(MODE_PREVIEW), 0);
@@ -263,7 +263,7 @@ TEST_P(Engine, RunsOnlyTheStagesThatAChangeConcerns) {
         for (uint32_t stage : stages) all |= 1u << stage;
         return all;
     };
-    uint32_t const tone = bits({R::GenerateToneLUT, R::Stage4}), stage3 = tone | bits({R::Stage3}),
+    const uint32_t tone = bits({R::GenerateToneLUT, R::Stage4}), stage3 = tone | bits({R::Stage3}),
                    stage2B = stage3 | bits({R::Stage2B}), stage2 = stage2B | bits({R::Stage2}),
                    stage1 = stage2 | bits({R::Stage1});
     tagAdjustmentParameters& record = user.record;
@@ -283,11 +283,11 @@ TEST_P(Engine, RunsOnlyTheStagesThatAChangeConcerns) {
         {Field::usCropRight, [&] { record.usCropRight = 400; }, stage1},
         {Field::srColorExposure, [] {}, tone},
     };
-    tagAdjustmentParameters const unchanged = record;
+    const tagAdjustmentParameters unchanged = record;
     for (uint32_t mode : {MODE_PREVIEW, MODE_DEVELOP}) {
         record = unchanged;
         ASSERT_EQ(user.Develop(mode), 0);
-        for (auto const& c : cases) {
+        for (const auto& c : cases) {
             SCOPED_TRACE(testing::Message() << "field " << static_cast<int>(c.field) << ", mode " << mode);
             bool cropped = mode == MODE_DEVELOP && c.field == Field::usCropRight;
             uint32_t before[R::TypeCount], ran = 0;
@@ -297,7 +297,7 @@ TEST_P(Engine, RunsOnlyTheStagesThatAChangeConcerns) {
             ASSERT_EQ(user.Develop(mode), 0);
             for (uint32_t i = 0; i < R::TypeCount; ++i) ran |= (StandInExecutor::GetRunCount(i) != before[i]) << i;
             EXPECT_EQ(ran, cropped ? stage3 : c.stages);
-            std::vector<uint8_t> const changed = user.output;
+            const std::vector<uint8_t> changed = user.output;
             if (&c == std::end(cases) - 1) {
                 user.SendEverything();
                 EXPECT_EQ(changed, DevelopAfresh(mode));
@@ -320,13 +320,13 @@ TEST_P(Engine, FindsRoomForFullFrames) {
 
 // A large output comes in parts that, put together, are the whole.
 TEST_P(Engine, DeliversALargeOutputInParts) {
-    uint32_t const limit = GetParam().profile->splitLimitFull;
+    const uint32_t limit = GetParam().profile->splitLimitFull;
     user.record.usWidth = 6000;
     user.record.usHeight = static_cast<uint16_t>(limit / 6000 + 1);
     user.record.uiImageSizeMode = 1;
     ASSERT_EQ(user.Develop(MODE_OUTPUT_16), 0);
     EXPECT_EQ(user.strips, (user.record.usHeight + 1499u) / 1500);
-    std::vector<uint8_t> const parts = user.output;
+    const std::vector<uint8_t> parts = user.output;
     tagAdjustmentParameters none = user.record;
     EXPECT_EQ(
         user.engine.requestProcess(&none, {-1, -1, -1, -1}, MODE_NEXT_STRIP, user.raw.data(), EngineUser::GetBlock,
@@ -342,7 +342,7 @@ TEST_P(Engine, NeverWritesBeyondASmallBuffer) {
     user.record.usWidth = 3000;
     user.record.usHeight = 2000;
     ASSERT_EQ(user.Develop(MODE_OUTPUT_8), 0);
-    std::vector<uint8_t> const whole = user.output;
+    const std::vector<uint8_t> whole = user.output;
     user.capacityMiB = 14;
     if (GetParam().profile->splitByBuffer) {
         EXPECT_EQ(user.Develop(MODE_OUTPUT_8), 0);
@@ -355,7 +355,7 @@ TEST_P(Engine, NeverWritesBeyondASmallBuffer) {
 
 // Settings that reached the engine with a request that came to nothing still count for the next one.
 TEST_P(Engine, ForgetsNoChangeOfARefusedRequest) {
-    std::function<void()> const refused[] = {
+    const std::function<void()> refused[] = {
         [&] { EXPECT_EQ(user.Develop(MODE_NEXT_STRIP), -1); },
         [&] {
             user.record.usHeight = 0;
@@ -371,12 +371,12 @@ TEST_P(Engine, ForgetsNoChangeOfARefusedRequest) {
         },
     };
     ASSERT_EQ(user.Develop(MODE_PREVIEW), 0);
-    for (auto const& refuse : refused) {
+    for (const auto& refuse : refused) {
         ++user.record.srColorStage2B.iNumerator;
         user.SendOnly({Field::srColorStage2B});
         refuse();
         user.SendOnly({});
-        uint32_t const before = StandInExecutor::GetRunCount(FIPERequest::Stage2B);
+        const uint32_t before = StandInExecutor::GetRunCount(FIPERequest::Stage2B);
         ASSERT_EQ(user.Develop(MODE_PREVIEW), 0);
         EXPECT_EQ(StandInExecutor::GetRunCount(FIPERequest::Stage2B), before + 1);
     }
@@ -399,7 +399,7 @@ TEST_P(Engine, LosesNoStrip) {
     user.record.usWidth = 6000;
     user.record.usHeight = static_cast<uint16_t>(GetParam().profile->splitLimitFull / 6000 + 1);
     ASSERT_EQ(user.Develop(MODE_OUTPUT_8), 0);
-    std::vector<uint8_t> const whole = user.output;
+    const std::vector<uint8_t> whole = user.output;
     ASSERT_GT(user.strips, 2u);
 
     std::vector<uint8_t> strip(whole.size());
@@ -408,7 +408,7 @@ TEST_P(Engine, LosesNoStrip) {
         return user.engine.requestProcess(&sent, {-1, -1, -1, -1}, mode, user.raw.data(), EngineUser::GetBlock,
                                           EngineUser::ReturnBlock, EngineUser::Progress, 0, strip.data());
     };
-    size_t const stripBytes = size_t{1500} * 18000;
+    const size_t stripBytes = size_t{1500} * 18000;
     auto cancelled = [&](uint32_t mode) {
         EngineUser::sm_Cancel = [] { return true; };
         EXPECT_EQ(develop(mode), 1);
@@ -448,8 +448,8 @@ TEST_P(Engine, ForgetsWhatItIsToldTo) {
                        {E_FREE_DLL_NOTHING, 1, false, 6},
                        {E_FREE_DLL_WINDOW_KEEP_BLOCKS, 1, true, 6},
                        {5, 1, false, 6}};
-    std::vector<uint8_t> const fresh = DevelopAfresh(MODE_PREVIEW);
-    for (auto const& c : cases) {
+    const std::vector<uint8_t> fresh = DevelopAfresh(MODE_PREVIEW);
+    for (const auto& c : cases) {
         SCOPED_TRACE(testing::Message() << "kind " << c.kind << ", window " << c.window);
         user.SendEverything();
         ASSERT_EQ(user.Develop(MODE_PREVIEW), 0);

@@ -12,7 +12,7 @@ namespace {
 // An engine library as the plug-in has it: loaded, begun, ended, unloaded.
 class LoadedEngine {
 public:
-    LoadedEngine(char const* path, uint32_t dataFormat) : m_sPath(path), m_pLibrary(dlopen(path, RTLD_NOW)) {
+    LoadedEngine(const char* path, uint32_t dataFormat) : m_sPath(path), m_pLibrary(dlopen(path, RTLD_NOW)) {
         if (!m_pLibrary) throw std::runtime_error(dlerror());
         m_pUser = std::make_unique<EngineUser>(EntriesOf(m_pLibrary), dataFormat);
         m_pUser->record.usWidth = 224;
@@ -25,7 +25,7 @@ public:
         EXPECT_EQ(dlclose(m_pLibrary), 0);
         EXPECT_EQ(dlopen(m_sPath, RTLD_NOW | RTLD_NOLOAD), nullptr) << "still loaded";
     }
-    LoadedEngine(LoadedEngine const&) = delete;
+    LoadedEngine(const LoadedEngine&) = delete;
 
     std::vector<uint8_t> Preview() {
         EXPECT_EQ(m_pUser->Develop(MODE_PREVIEW), 0);
@@ -34,14 +34,14 @@ public:
 
 private:
     TempFolder m_Spill;
-    char const* m_sPath;
+    const char* m_sPath;
     void* m_pLibrary;
     std::unique_ptr<EngineUser> m_pUser;
 };
 
 TEST(LoadedEngines, LeaveNothingBehind) {
     for (auto [path, format] : {std::pair(PELLION_STANDIN, 37u), std::pair(CORVEL_STANDIN, 39u)}) {
-        size_t const threads = ThreadCount();
+        const size_t threads = ThreadCount();
         std::vector<uint8_t> first;
         for (int i = 0; i < 3; ++i) {
             std::vector<uint8_t> picture = LoadedEngine(path, format).Preview();
@@ -53,10 +53,10 @@ TEST(LoadedEngines, LeaveNothingBehind) {
 }
 
 TEST(LoadedEngines, ShowTheirEntries) {
-    for (char const* path : {PRODUCT_DIR "/Sensor/pellion_engine.dylib", PRODUCT_DIR "/Sensor/corvel_engine.dylib"}) {
+    for (const char* path : {PRODUCT_DIR "/Sensor/pellion_engine.dylib", PRODUCT_DIR "/Sensor/corvel_engine.dylib"}) {
         void* library = dlopen(path, RTLD_NOW);
         ASSERT_TRUE(library) << dlerror();
-        for (char const* name :
+        for (const char* name :
              {"initialize", "queryAllocationSize", "requestEstimate", "requestProcess", "querySelfAdjustment",
               "requestCompose", "requestProcess_quickdisplay", "callBackProcess", "freeDllMemory", "finalize",
               "SetDllCapabilityData", "getSurfaceSizeNumber", "ReturnSurfaces", "IsFreshStart",
@@ -70,8 +70,8 @@ TEST(LoadedEngines, ShowTheirEntries) {
 }
 
 TEST(LoadedEngines, DoNotDisturbEachOther) {
-    std::vector<uint8_t> const pellion = LoadedEngine(PELLION_STANDIN, 37).Preview();
-    std::vector<uint8_t> const corvel = LoadedEngine(CORVEL_STANDIN, 39).Preview();
+    const std::vector<uint8_t> pellion = LoadedEngine(PELLION_STANDIN, 37).Preview();
+    const std::vector<uint8_t> corvel = LoadedEngine(CORVEL_STANDIN, 39).Preview();
     LoadedEngine first(PELLION_STANDIN, 37), second(CORVEL_STANDIN, 39);
     EXPECT_EQ(first.Preview(), pellion);
     EngineUser::sm_iBlocks = 12;  // the first has its six

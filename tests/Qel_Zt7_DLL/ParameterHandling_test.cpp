@@ -19,7 +19,7 @@ tagAdjustmentParameters Record(std::initializer_list<Field> present) {
 }
 
 // The class of each field, ten a line: where it changes, and where it is sent as it was.
-constexpr char const* kRestartClasses[][2] = {
+constexpr const char* kRestartClasses[][2] = {
     {"6668888888", "8888888888"}, {"8888377777", "8888888888"},
     {"6777777747", "8888888888"}, {"7724355554", "8888888888"},
     {"4447777777", "8888888888"}, {"6667667776", "8888888888"},
@@ -36,7 +36,7 @@ TEST(ParameterHandling, AChangedFieldTellsHowFarBackToGo) {
     };
     for (uint32_t field = 0; field < std::size(offsets); ++field) {
         SCOPED_TRACE(field);
-        auto const& [changed, unchanged] = kRestartClasses[field / 10];
+        const auto& [changed, unchanged] = kRestartClasses[field / 10];
         tagAdjustmentParameters set, incoming = Record({static_cast<Field>(field)});
         incoming.usFieldCount = 160;
         EXPECT_EQ(UpdateParams(incoming, set), static_cast<uint32_t>(unchanged[field % 10] - '0'));
@@ -49,7 +49,7 @@ TEST(ParameterHandling, AChangedFieldTellsHowFarBackToGo) {
 
 TEST(ParameterHandling, TheEarliestChangeCounts) {
     struct Case {
-        char const* name;
+        const char* name;
         std::initializer_list<Field> present;
         std::function<void(tagAdjustmentParameters&)> change;
         uint32_t restartClass;
@@ -65,7 +65,7 @@ TEST(ParameterHandling, TheEarliestChangeCounts) {
          8},
         {"beyond the field count", {Field::usOption131}, [](auto& r) { r.usOption131 = 1; }, 8},
     };
-    for (Case const& c : cases) {
+    for (const Case& c : cases) {
         tagAdjustmentParameters set, incoming = Record(c.present);
         c.change(incoming);
         EXPECT_EQ(UpdateParams(incoming, set), c.restartClass) << c.name;

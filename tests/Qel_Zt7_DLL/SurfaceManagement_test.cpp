@@ -16,15 +16,15 @@ protected:
         surface.SetBlocK(memory.data());
         surface.SetMemorySize(static_cast<uint32_t>(memory.size()));
     }
-    void Add(char const* label, uint32_t size, unsigned char content) {
+    void Add(const char* label, uint32_t size, unsigned char content) {
         unsigned char* place = surface.GetBlock();
         surface.AddBlock(size, stSurfaceObject(label, 3, 4));
         std::memset(place, content, size);
     }
-    unsigned char ContentOf(char const* label) { return *surface.FindObject(stSurfaceObject(label, 0, 0)).m_pData; }
+    unsigned char ContentOf(const char* label) { return *surface.FindObject(stSurfaceObject(label, 0, 0)).m_pData; }
     std::string Labels() {
         std::string labels;
-        for (stSurfaceObject const& object : surface.GetObjects()) labels += object.m_usLabel.GetASCIIString();
+        for (const stSurfaceObject& object : surface.GetObjects()) labels += object.m_usLabel.GetASCIIString();
         return labels;
     }
 
@@ -72,7 +72,7 @@ TEST_F(SurfaceManagement, ClosesGapsWhereverTheyOpen) {
 
 // One request ends, the next marks what it needs, the rest makes room.
 TEST_F(SurfaceManagement, KeepsFromRequestToRequestWhatIsMarked) {
-    for (char const* label : {"a", "b", "c", "d"}) Add(label, 96, static_cast<unsigned char>(label[0]));
+    for (const char* label : {"a", "b", "c", "d"}) Add(label, 96, static_cast<unsigned char>(label[0]));
     surface.RemoveAllReferences();
     EXPECT_EQ(surface.GetBlock(), memory.data());
     EXPECT_TRUE(surface.IsOnSurface(stSurfaceObject("b", 0, 0)));
@@ -90,7 +90,7 @@ TEST_F(SurfaceManagement, KeepsFromRequestToRequestWhatIsMarked) {
 }
 
 TEST_F(SurfaceManagement, TellsWhichTablesWent) {
-    for (char const* label : {"Tone", "Gamma", "Stage4Temp"}) Add(label, 10, 1);
+    for (const char* label : {"Tone", "Gamma", "Stage4Temp"}) Add(label, 10, 1);
     surface.RemoveAllReferences();
     surface.IsOnSurface(stSurfaceObject("Tone", 0, 0));
     bool tone = false, editor = false, rtnx = false, gamma = false, ungamma = false;

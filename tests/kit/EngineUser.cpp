@@ -27,7 +27,7 @@ EngineEntries EntriesOf(EngineLibrary& e) {
 }
 
 template <class Entry>
-static Entry* Find(void* library, char const* name) {
+static Entry* Find(void* library, const char* name) {
     return reinterpret_cast<Entry*>(dlsym(library, name));
 }
 

@@ -27,8 +27,8 @@ public:
     explicit EngineUser(EngineEntries entries, uint32_t dataFormat = 37,
                         SyntheticCamera::Frame frame = SyntheticCamera::Frame::Tiny);
     ~EngineUser();  // gives the memory back and ends the engine
-    EngineUser(EngineUser const&) = delete;
-    EngineUser& operator=(EngineUser const&) = delete;
+    EngineUser(const EngineUser&) = delete;
+    EngineUser& operator=(const EngineUser&) = delete;
 
     // A whole picture in the given mode, all strips of it. The answer of the last call; `output` holds the pixels
     // behind the headers, `strips` how many there were.

@@ -25,7 +25,7 @@ void Fill(FPixmapTemplate<Pixel>* map, Value value) {
 
 // The pixel of another map at the same place of the picture.
 template <class Pixel>
-Pixel const& Same(FPixmapTemplate<Pixel> const* map, int x, int y, FPixmap const* of) {
+const Pixel& Same(const FPixmapTemplate<Pixel>* map, int x, int y, const FPixmap* of) {
     return *map->PixelAt(x * map->GetCols() / of->GetCols(), y * map->GetRows() / of->GetRows());
 }
 
@@ -36,7 +36,7 @@ void Run(FIPERequestZt7PreprocessStage& r) {
         if (r.m_pRawLow) {
             p = *r.m_pRawLow->PixelAt(x, y);
         } else {
-            FPixelClass32RGBBBB const& raw = *r.m_pRaw->PixelAt(x, y);
+            const FPixelClass32RGBBBB& raw = *r.m_pRaw->PixelAt(x, y);
             p = FColorFloat32(raw.r, raw.g, raw.b1);
         }
     });
@@ -50,7 +50,7 @@ void Run(FIPERequestZt7PreprocessStage& r) {
 
 void Run(FIPERequestZt7Stage1& r) {
     Fill(r.m_pStage1OutImage, [&](FPixelClassFlt32RGB& p, int x, int y) {
-        FPixelClassFlt32RGB const& in = *r.m_pPreprocessImage->PixelAt(x, y);
+        const FPixelClassFlt32RGB& in = *r.m_pPreprocessImage->PixelAt(x, y);
         p = FColorFloat32(in.r + 1, in.g + 2, in.b + 3);
     });
 }
@@ -72,7 +72,7 @@ void Run(FIPERequestZt7Stage2B& r) {
     Fill(r.m_pStage2BOutImage, [&](FPixelClass48RGB& p, int x, int y) {
         int cx = x * columns / r.m_pStage2BOutImage->GetCols(), cy = y * rows / r.m_pStage2BOutImage->GetRows();
         float sum = sums[static_cast<size_t>(cy) * static_cast<size_t>(columns) + static_cast<size_t>(cx)];
-        FPixelClassFlt32RGB const& stage2 = *r.m_pStage2Image->PixelAt(cx, cy);
+        const FPixelClassFlt32RGB& stage2 = *r.m_pStage2Image->PixelAt(cx, cy);
         float blue = Same(r.m_pPreprocessedBlue, x, y, r.m_pStage2BOutImage);
         p.r = ToSample(sum + stage2.r);
         p.g = ToSample(blue + stage2.g);
@@ -101,7 +101,7 @@ void Run(FIPERequestZt7Stage4& r) {
             int sx = x * r.m_pStage3Image->GetCols() / map->GetCols();
             int sy = (y + static_cast<int>(r.m_uiFirstRow)) * r.m_pStage3Image->GetRows() /
                      std::max(r.m_szOutput.GetRows(), map->GetRows());
-            FPixelClass48RGB const& in = *r.m_pStage3Image->PixelAt(sx, sy);
+            const FPixelClass48RGB& in = *r.m_pStage3Image->PixelAt(sx, sy);
             int add = *r.m_pStage3ImageRtnx->PixelAt(sx, sy) + r.m_pToneLUT[7];
             using Sample = decltype(p.r);
             p.r = static_cast<Sample>((in.r + add) >> shift);

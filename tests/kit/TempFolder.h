@@ -15,10 +15,10 @@ public:
         std::error_code ignored;
         std::filesystem::remove_all(m_Path, ignored);
     }
-    TempFolder(TempFolder const&) = delete;
+    TempFolder(const TempFolder&) = delete;
 
-    std::string const& Path() const { return m_Path; }
-    std::string Path(std::string const& name) const { return m_Path + "/" + name; }
+    const std::string& Path() const { return m_Path; }
+    std::string Path(const std::string& name) const { return m_Path + "/" + name; }
 
 private:
     std::string m_Path;

@@ -19,7 +19,7 @@ namespace fs = std::filesystem;
 class FileToPicture : public testing::Test {
 protected:
     FileToPicture() {
-        for (char const* name : {"huffcodec.dylib", "surfacebroker.dylib"})
+        for (const char* name : {"huffcodec.dylib", "surfacebroker.dylib"})
             fs::create_symlink(fs::path(PRODUCT_DIR) / name, m_Folder.Path(name));
         fs::create_symlink(fs::path(PELLION_STANDIN).parent_path(), m_Folder.Path("Sensor"));
         EXPECT_EQ(driver->initDll(m_Folder.Path("Spill"), m_Folder.Path()), 0);
@@ -31,7 +31,7 @@ protected:
         std::vector<uint8_t> file = camera.Write(camera.Expose(PatchesScene(), 20));
         std::string path =
             m_Folder.Path(std::to_string(dataFormat) + (low ? "low" : "") + (preview ? "" : "plain") + ".vrf");
-        std::ofstream(path, std::ios::binary).write(reinterpret_cast<char const*>(file.data()), file.size());
+        std::ofstream(path, std::ios::binary).write(reinterpret_cast<const char*>(file.data()), file.size());
         return path;
     }
     std::vector<uint8_t> Develop(E_DEVELOP_PURPOSE purpose, float fillLight = 0) {
@@ -70,19 +70,19 @@ TEST_F(FileToPicture, DevelopsFilesOfBothSensorsInTurn) {
 TEST_F(FileToPicture, LeavesNoLibraryLoaded) {
     ASSERT_EQ(driver->setFile(Write(37)), 0);
     Develop(E_DEVELOP_PREVIEW);
-    char const* const libraries[] = {"huffcodec", "surfacebroker", "Sensor/pellion_standin", "Sensor/corvel_standin"};
-    auto isLoaded = [&](char const* name) {
+    const char* const libraries[] = {"huffcodec", "surfacebroker", "Sensor/pellion_standin", "Sensor/corvel_standin"};
+    auto isLoaded = [&](const char* name) {
         void* library = dlopen(m_Folder.Path(std::string(name) + ".dylib").c_str(), RTLD_NOW | RTLD_NOLOAD);
         return library && dlclose(library) == 0;
     };
-    for (char const* name : libraries) EXPECT_TRUE(isLoaded(name)) << name;
+    for (const char* name : libraries) EXPECT_TRUE(isLoaded(name)) << name;
     driver.reset();
-    for (char const* name : libraries) EXPECT_FALSE(isLoaded(name)) << name;
+    for (const char* name : libraries) EXPECT_FALSE(isLoaded(name)) << name;
 }
 
 // A user who opens pictures, moves the slider, and is impatient.
 TEST_F(FileToPicture, KeepsItsSizeThroughThousandsOfDevelops) {
-    std::string const paths[] = {Write(37), Write(39)};
+    const std::string paths[] = {Write(37), Write(39)};
     size_t peaks[2] = {};
     static int reportsLeft;
     for (int i = 0; i < 2000; ++i) {

@@ -2,7 +2,7 @@
 
 #include "Library/lib_Util/Src/FException.h"
 
-FFileInput::FFileInput(char const* path, OpenMode) : m_File(fopen(path, "rbe")) {
+FFileInput::FFileInput(const char* path, OpenMode) : m_File(fopen(path, "rbe")) {
     FILE* file = m_File.get();
     if (!file) throw FExceptionFileNotFound(FString("FFileInput: Cannot open file %s", path));
 
@@ -22,13 +22,13 @@ void FFileInput::CheckState() const {
     if (AtEOF()) throw FExceptionEOF("FFileInput: end of file while reading.");
 }
 
-void FFileInput::Read(void volatile* buffer, unsigned long long count) {
+void FFileInput::Read(volatile void* buffer, unsigned long long count) {
     unsigned long long read = ReadUpTo(buffer, count);
     if (read == 0 && count > 0) CheckState();
     if (read < count) throw FExceptionFileRead("Didn't read as many bytes as requested.");
 }
 
-unsigned long long FFileInput::ReadUpTo(void volatile* buffer, unsigned long long count) {
+unsigned long long FFileInput::ReadUpTo(volatile void* buffer, unsigned long long count) {
     CheckState();
     size_t read = fread(const_cast<void*>(buffer), 1, count, m_File.get());
     if (ferror(m_File.get())) CheckState();  // a broken read is not the end of the file

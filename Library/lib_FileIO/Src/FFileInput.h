@@ -10,11 +10,11 @@ class FFileInput {
 public:
     enum OpenMode : int { Text = 0, Binary = 1 };  // both read the same bytes here
 
-    FFileInput(char const* path, OpenMode mode);
+    FFileInput(const char* path, OpenMode mode);
     virtual ~FFileInput() = default;
 
-    void Read(void volatile* buffer, unsigned long long count);  // all of them, or it throws
-    unsigned long long ReadUpTo(void volatile* buffer, unsigned long long count);
+    void Read(volatile void* buffer, unsigned long long count);  // all of them, or it throws
+    unsigned long long ReadUpTo(volatile void* buffer, unsigned long long count);
     // The line without its line feed, but with a carriage return before it. Empty lines after it are passed over.
     FString ReadLine();
 

@@ -8,11 +8,11 @@ class FFileOutput {
 public:
     enum OpenMode : int { Text = 0, Binary = 1 };  // both write the same bytes here
 
-    FFileOutput(char const* path, OpenMode mode, char const* unused = nullptr);
+    FFileOutput(const char* path, OpenMode mode, const char* unused = nullptr);
     virtual ~FFileOutput() = default;
 
-    void Write(void const* data, unsigned long long count);
-    void WriteString(char const* text);  // without its terminator
+    void Write(const void* data, unsigned long long count);
+    void WriteString(const char* text);  // without its terminator
     bool AtEOF() const { return feof(m_File.get()); }
 
 private:

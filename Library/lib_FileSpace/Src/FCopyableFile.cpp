@@ -8,7 +8,7 @@ bool FCopyableFile::CopyFileBegin(FUnicodeStr destinationURL, long long* totalSi
     if (totalSize) *totalSize = 0;
     if (m_pFile) throw FException("Copy in Progress!");
 
-    FUnicodeStr const slash("/");
+    const FUnicodeStr slash("/");
     FArray<FUnicodeStr> parts;
     PathSplit(destinationURL, parts, slash);
     if (parts.GetSize() == 0) return false;

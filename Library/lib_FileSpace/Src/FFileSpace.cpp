@@ -13,19 +13,19 @@ struct StorageClassRecord {
     FIStorageClass* storageClass;  // null once it is unregistered
 };
 
-constexpr char const* kRestrictedSets[] = {"*|\\/:\"<>?", "/:", "%/:\\'\"?*#"};
+constexpr const char* kRestrictedSets[] = {"*|\\/:\"<>?", "/:", "%/:\\'\"?*#"};
 
 FArray<StorageClassRecord> g_Classes;
-char const* g_RestrictedChars = kRestrictedSets[0];
+const char* g_RestrictedChars = kRestrictedSets[0];
 
-FUnicodeStr JoinURL(FUnicodeStr const& scheme, FUnicodeStr const& path) {
+FUnicodeStr JoinURL(const FUnicodeStr& scheme, const FUnicodeStr& path) {
     FUnicodeStr url = scheme;
     url += "://";
     url += path;
     return url;
 }
 
-FIStorageClass& RequireClass(unsigned short const* url, FUnicodeStr& path) {
+FIStorageClass& RequireClass(const unsigned short* url, FUnicodeStr& path) {
     FIStorageClass* storageClass = FFileSpace::GetSCFromURL(url, path);
     if (!storageClass) throw FExceptionStorageClassDoesNotExist(FUnicodeStr(url).GetASCIIString());
     return *storageClass;
@@ -33,7 +33,7 @@ FIStorageClass& RequireClass(unsigned short const* url, FUnicodeStr& path) {
 
 }  // namespace
 
-void FFileSpace::RegisterStorageClass(unsigned short const* scheme, FIStorageClass* storageClass) {
+void FFileSpace::RegisterStorageClass(const unsigned short* scheme, FIStorageClass* storageClass) {
     g_Classes.Add({scheme, storageClass});
 }
 
@@ -45,13 +45,13 @@ void FFileSpace::UnRegisterAllStorageClasses() {
 }
 
 void FFileSpace::FindSchemes(FArray<FUnicodeStr>& schemes) {
-    for (StorageClassRecord const& record : g_Classes) schemes.Add(record.scheme);
+    for (const StorageClassRecord& record : g_Classes) schemes.Add(record.scheme);
 }
 
-FIStorageClass* FFileSpace::GetSCFromURL(unsigned short const* url, FUnicodeStr& path) {
+FIStorageClass* FFileSpace::GetSCFromURL(const unsigned short* url, FUnicodeStr& path) {
     FUnicodeStr scheme, rest;
     if (!FUnicodeStr(url).Split(FUnicodeStr("://"), scheme, rest)) scheme = url;
-    for (StorageClassRecord const& record : g_Classes) {
+    for (const StorageClassRecord& record : g_Classes) {
         if (record.scheme != scheme) continue;
         path = rest;
         return record.storageClass;
@@ -63,7 +63,7 @@ void FFileSpace::SetRestrictedCharacterSet(CharacterSet set) {
     if (set >= 0 && set <= 2) g_RestrictedChars = kRestrictedSets[set];
 }
 
-void FFileSpace::URLEncode(unsigned short const* text, FUnicodeStr& encoded) {
+void FFileSpace::URLEncode(const unsigned short* text, FUnicodeStr& encoded) {
     FUnicodeStr result;
     for (; text && *text; ++text) {
         if (*text < 128 && strchr(g_RestrictedChars, *text)) {
@@ -77,7 +77,7 @@ void FFileSpace::URLEncode(unsigned short const* text, FUnicodeStr& encoded) {
     encoded = result;
 }
 
-void FFileSpace::URLDecode(unsigned short const* text, FUnicodeStr& decoded) {
+void FFileSpace::URLDecode(const unsigned short* text, FUnicodeStr& decoded) {
     FUnicodeStr result;
     for (; text && *text; ++text) {
         unsigned int unit = 0;
@@ -92,20 +92,20 @@ void FFileSpace::URLDecode(unsigned short const* text, FUnicodeStr& decoded) {
     decoded = result;
 }
 
-bool FFileSpace::URLSplitPath(unsigned short const* url, FArray<FUnicodeStr>& parts) {
+bool FFileSpace::URLSplitPath(const unsigned short* url, FArray<FUnicodeStr>& parts) {
     FUnicodeStr scheme, path;
     FArray<FUnicodeStr> all;
     bool hasPath = FUnicodeStr(url).Split(FUnicodeStr("://"), scheme, path);
     PathSplit(path, all, FUnicodeStr("/"));
     all.InsertAt(0, hasPath ? scheme : FUnicodeStr(url));
     parts.RemoveAll();
-    for (FUnicodeStr const& part : all) {
+    for (const FUnicodeStr& part : all) {
         if (!hasPath || !part.IsEmpty()) parts.Add(part);
     }
     return true;
 }
 
-bool FFileSpace::URLJoinPath(FArray<FUnicodeStr> const& parts, FUnicodeStr& url, bool trailingSlash) {
+bool FFileSpace::URLJoinPath(const FArray<FUnicodeStr>& parts, FUnicodeStr& url, bool trailingSlash) {
     url.Empty();
     if (parts.GetSize() == 0) return false;
     FArray<FUnicodeStr> path = parts;
@@ -116,39 +116,39 @@ bool FFileSpace::URLJoinPath(FArray<FUnicodeStr> const& parts, FUnicodeStr& url,
     return true;
 }
 
-bool FFileSpace::URLEqu(FUnicodeStr const& a, FUnicodeStr const& b) { return a.StrICmp(b) == 0; }
+bool FFileSpace::URLEqu(const FUnicodeStr& a, const FUnicodeStr& b) { return a.StrICmp(b) == 0; }
 
 FUnicodeStr FFileSpace::GetStandardFolderURL(StandardFolderType type) {
     FUnicodeStr url;
-    for (StorageClassRecord const& record : g_Classes) {
+    for (const StorageClassRecord& record : g_Classes) {
         if (record.storageClass && record.storageClass->GetStandardFolderURL(type, url)) return url;
     }
     return {};
 }
 
-FIFile* FFileSpace::CreateFileHandle(unsigned short const* url, FIFile::OpenMode mode) {
+FIFile* FFileSpace::CreateFileHandle(const unsigned short* url, FIFile::OpenMode mode) {
     FUnicodeStr path;
     FIStorageClass* storageClass = GetSCFromURL(url, path);
     return storageClass ? storageClass->CreateFileHandle(path, mode) : nullptr;
 }
 
-FIFolder* FFileSpace::CreateFolderHandle(unsigned short const* url, FUnicodeStr& name, bool create) {
+FIFolder* FFileSpace::CreateFolderHandle(const unsigned short* url, FUnicodeStr& name, bool create) {
     if (FUnicodeStr::StrLen(url) == 0) return new FSCEnumFolder;
     FUnicodeStr path;
     FIStorageClass* storageClass = GetSCFromURL(url, path);
     return storageClass ? storageClass->CreateFolderHandle(path, name, create) : nullptr;
 }
 
-bool FFileSpace::ConvertURLToNative(unsigned short const* url, FUnicodeStr& native) {
+bool FFileSpace::ConvertURLToNative(const unsigned short* url, FUnicodeStr& native) {
     FUnicodeStr path;
     FIStorageClass* storageClass = GetSCFromURL(url, path);
     native.Empty();
     return storageClass && storageClass->ConvertPathToNative(path, native);
 }
 
-bool FFileSpace::ConvertNativeToURL(unsigned short const* native, FUnicodeStr& url) {
+bool FFileSpace::ConvertNativeToURL(const unsigned short* native, FUnicodeStr& url) {
     FUnicodeStr path;
-    for (StorageClassRecord const& record : g_Classes) {
+    for (const StorageClassRecord& record : g_Classes) {
         if (!record.storageClass) continue;
         bool converted = record.storageClass->ConvertNativeToPath(native, path);
         url = JoinURL(record.scheme, path);
@@ -157,36 +157,36 @@ bool FFileSpace::ConvertNativeToURL(unsigned short const* native, FUnicodeStr& u
     return false;
 }
 
-void FFileSpace::GetFileAttribs(unsigned short const* url, FIFile::FileAttribs* attribs) {
+void FFileSpace::GetFileAttribs(const unsigned short* url, FIFile::FileAttribs* attribs) {
     if (FIFilePtr file{CreateFileHandle(url, FIFile::ForReading)}) file->GetFileAttribs(attribs);
 }
 
-void FFileSpace::SetFileAttribs(unsigned short const* url, FIFile::FileAttribs* attribs) {
+void FFileSpace::SetFileAttribs(const unsigned short* url, FIFile::FileAttribs* attribs) {
     if (FIFilePtr file{CreateFileHandle(url, FIFile::ForReading)}) file->SetFileAttribs(attribs);
 }
 
-unsigned long long FFileSpace::GetFileSize(unsigned short const* url) {
+unsigned long long FFileSpace::GetFileSize(const unsigned short* url) {
     FIFilePtr file(CreateFileHandle(url, FIFile::ForReading));
     return file ? file->GetFileSize() : 0;
 }
 
-bool FFileSpace::Exists(unsigned short const* url, bool* isFolder) {
+bool FFileSpace::Exists(const unsigned short* url, bool* isFolder) {
     FUnicodeStr path;
     FIStorageClass* storageClass = GetSCFromURL(url, path);
     return storageClass && storageClass->Exists(path, isFolder);
 }
 
-void FFileSpace::Launch(unsigned short const* url, unsigned short const* arguments) {
+void FFileSpace::Launch(const unsigned short* url, const unsigned short* arguments) {
     FUnicodeStr path;
     RequireClass(url, path).Launch(path, arguments);
 }
 
-void FFileSpace::MoveToTrash(unsigned short const* url) {
+void FFileSpace::MoveToTrash(const unsigned short* url) {
     FUnicodeStr path;
     RequireClass(url, path).MoveToTrash(path);
 }
 
-void FFileSpace::DeleteFile(unsigned short const* url) {
+void FFileSpace::DeleteFile(const unsigned short* url) {
     FArray<FUnicodeStr> parts;
     URLSplitPath(url, parts);
     int last = static_cast<int>(parts.GetSize()) - 1;
@@ -196,7 +196,7 @@ void FFileSpace::DeleteFile(unsigned short const* url) {
     if (FIFolderPtr folder{CreateFolderHandle(folderURL, unused, false)}) folder->DeleteFile(name);
 }
 
-void PathSplit(unsigned short const* path, FArray<FUnicodeStr>& parts, unsigned short const* separator) {
+void PathSplit(const unsigned short* path, FArray<FUnicodeStr>& parts, const unsigned short* separator) {
     FUnicodeStr rest = path, part, next;
     parts.RemoveAll();
     while (rest.Split(separator, part, next)) {
@@ -206,7 +206,7 @@ void PathSplit(unsigned short const* path, FArray<FUnicodeStr>& parts, unsigned 
     if (!rest.IsEmpty()) parts.Add(rest);
 }
 
-void PathJoin(FArray<FUnicodeStr> const& parts, FUnicodeStr& path, unsigned short const* separator) {
+void PathJoin(const FArray<FUnicodeStr>& parts, FUnicodeStr& path, const unsigned short* separator) {
     path.Empty();
     for (unsigned int i = 0; i < parts.GetSize(); ++i) {
         if (i > 0) path += separator;
@@ -214,8 +214,8 @@ void PathJoin(FArray<FUnicodeStr> const& parts, FUnicodeStr& path, unsigned shor
     }
 }
 
-bool GetFilenameExt(FUnicodeStr const& path, FUnicodeStr& extension) {
-    unsigned short const* text = path;
+bool GetFilenameExt(const FUnicodeStr& path, FUnicodeStr& extension) {
+    const unsigned short* text = path;
     unsigned int dot = path.StrLen();
     while (dot > 0 && text[dot - 1] != '.') --dot;
     extension = dot > 0 ? FUnicodeStr(text + dot - 1) : FUnicodeStr();

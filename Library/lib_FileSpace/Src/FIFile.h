@@ -33,9 +33,9 @@ public:
     virtual unsigned long long Tell() const = 0;
     virtual bool ReadLine(FUnicodeStr& line) = 0;                            // with its line end
     virtual bool ReadLineData(FUnicodeStr& line) = 0;                        // without it
-    virtual void Read(void volatile* buffer, unsigned long long count) = 0;  // all of them, or it throws
-    virtual unsigned long long ReadUpTo(void volatile* buffer, unsigned long long count) = 0;
-    virtual long long Write(void const* data, unsigned long long count) = 0;  // 0 for success
+    virtual void Read(volatile void* buffer, unsigned long long count) = 0;  // all of them, or it throws
+    virtual unsigned long long ReadUpTo(volatile void* buffer, unsigned long long count) = 0;
+    virtual long long Write(const void* data, unsigned long long count) = 0;  // 0 for success
     virtual void Flush() = 0;
     virtual void SetFileSize(unsigned long long size) = 0;
     virtual unsigned long long GetFileSize() = 0;

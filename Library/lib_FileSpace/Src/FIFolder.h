@@ -16,13 +16,13 @@ public:
 
     virtual ~FIFolder() = default;
     virtual void Close() = 0;  // and deletes the handle
-    virtual FIFolder* CreateFolderHandle(unsigned short const* name, bool create) = 0;
-    virtual FIFile* CreateFileHandle(unsigned short const* name, FIFile::OpenMode mode) = 0;
+    virtual FIFolder* CreateFolderHandle(const unsigned short* name, bool create) = 0;
+    virtual FIFile* CreateFileHandle(const unsigned short* name, FIFile::OpenMode mode) = 0;
     virtual void FindFiles(FArray<FUnicodeStr>& names) = 0;  // appends
     virtual void FindFolders(FArray<FUnicodeStr>& names) = 0;
-    virtual void Rename(unsigned short const* oldName, unsigned short const* newName) = 0;
-    virtual bool DeleteFile(unsigned short const* name) = 0;
-    virtual void DeleteFolder(unsigned short const* name, FolderDeleteMode mode) = 0;
+    virtual void Rename(const unsigned short* oldName, const unsigned short* newName) = 0;
+    virtual bool DeleteFile(const unsigned short* name) = 0;
+    virtual void DeleteFolder(const unsigned short* name, FolderDeleteMode mode) = 0;
     virtual FUnicodeStr GetURL() const = 0;
     virtual FUnicodeStr GetParentURL() const = 0;
     virtual void RegisterEventHandler(FIFolderListener* listener) = 0;
@@ -30,7 +30,7 @@ public:
     virtual bool IsReadOnly() const = 0;
     virtual bool GetFolderAttribs(FolderAttribs* attribs) = 0;
     virtual int GetDriveType() const = 0;
-    virtual bool Exists(unsigned short const* name, bool* isFolder) = 0;
+    virtual bool Exists(const unsigned short* name, bool* isFolder) = 0;
 };
 
 using FIFolderPtr = std::unique_ptr<FIFolder, CloseHandle>;

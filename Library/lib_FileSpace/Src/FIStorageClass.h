@@ -6,15 +6,15 @@
 // file or folder.
 class FIStorageClass {
 public:
-    virtual FIFile* CreateFileHandle(unsigned short const* path, FIFile::OpenMode mode) = 0;
-    virtual FIFolder* CreateFolderHandle(unsigned short const* path, FUnicodeStr& name, bool create) = 0;
+    virtual FIFile* CreateFileHandle(const unsigned short* path, FIFile::OpenMode mode) = 0;
+    virtual FIFolder* CreateFolderHandle(const unsigned short* path, FUnicodeStr& name, bool create) = 0;
     virtual bool GetStandardFolderURL(FFileSpace::StandardFolderType type, FUnicodeStr& url) const = 0;
-    virtual bool ConvertPathToNative(unsigned short const* path, FUnicodeStr& native) const = 0;
-    virtual bool ConvertNativeToPath(unsigned short const* native, FUnicodeStr& path) const = 0;
-    virtual unsigned short const* GetName() const = 0;  // the scheme
-    virtual unsigned short const* GetDescription() const = 0;
-    virtual void Launch(unsigned short const* path, unsigned short const* arguments) const = 0;
-    virtual bool Exists(unsigned short const* path, bool* isFolder) = 0;
-    virtual void MoveToTrash(unsigned short const* path) const = 0;
+    virtual bool ConvertPathToNative(const unsigned short* path, FUnicodeStr& native) const = 0;
+    virtual bool ConvertNativeToPath(const unsigned short* native, FUnicodeStr& path) const = 0;
+    virtual const unsigned short* GetName() const = 0;  // the scheme
+    virtual const unsigned short* GetDescription() const = 0;
+    virtual void Launch(const unsigned short* path, const unsigned short* arguments) const = 0;
+    virtual bool Exists(const unsigned short* path, bool* isFolder) = 0;
+    virtual void MoveToTrash(const unsigned short* path) const = 0;
     virtual ~FIStorageClass() = default;
 };

@@ -2,18 +2,18 @@
 
 #include "Library/lib_FileSpace/Src/FFileSpace.h"
 
-FIFolder* FSCEnumFolder::CreateFolderHandle(unsigned short const* name, bool create) {
+FIFolder* FSCEnumFolder::CreateFolderHandle(const unsigned short* name, bool create) {
     FUnicodeStr fileName;
     return FFileSpace::CreateFolderHandle(name, fileName, create);
 }
 
 void FSCEnumFolder::FindFolders(FArray<FUnicodeStr>& names) { FFileSpace::FindSchemes(names); }
 
-void FSCEnumFolder::Rename(unsigned short const*, unsigned short const*) {
+void FSCEnumFolder::Rename(const unsigned short*, const unsigned short*) {
     throw FException("Cannot rename storage classes");
 }
 
-void FSCEnumFolder::DeleteFolder(unsigned short const*, FolderDeleteMode) {
+void FSCEnumFolder::DeleteFolder(const unsigned short*, FolderDeleteMode) {
     throw FException("Cannot delete storage classes");
 }
 

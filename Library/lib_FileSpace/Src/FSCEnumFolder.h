@@ -6,13 +6,13 @@
 class FSCEnumFolder : public FIFolder {
 public:
     void Close() override { delete this; }
-    FIFolder* CreateFolderHandle(unsigned short const* name, bool create) override;  // the name is a URL
-    FIFile* CreateFileHandle(unsigned short const*, FIFile::OpenMode) override { return nullptr; }
+    FIFolder* CreateFolderHandle(const unsigned short* name, bool create) override;  // the name is a URL
+    FIFile* CreateFileHandle(const unsigned short*, FIFile::OpenMode) override { return nullptr; }
     void FindFiles(FArray<FUnicodeStr>&) override {}
     void FindFolders(FArray<FUnicodeStr>& names) override;
-    void Rename(unsigned short const* oldName, unsigned short const* newName) override;
-    bool DeleteFile(unsigned short const*) override { return false; }
-    void DeleteFolder(unsigned short const* name, FolderDeleteMode mode) override;
+    void Rename(const unsigned short* oldName, const unsigned short* newName) override;
+    bool DeleteFile(const unsigned short*) override { return false; }
+    void DeleteFolder(const unsigned short* name, FolderDeleteMode mode) override;
     FUnicodeStr GetURL() const override { return {}; }
     FUnicodeStr GetParentURL() const override { return {}; }
     void RegisterEventHandler(FIFolderListener* listener) override { m_pListener = listener; }
@@ -20,7 +20,7 @@ public:
     bool IsReadOnly() const override { return true; }
     bool GetFolderAttribs(FolderAttribs* attribs) override;
     int GetDriveType() const override { return 0; }
-    bool Exists(unsigned short const*, bool*) override { return false; }
+    bool Exists(const unsigned short*, bool*) override { return false; }
 
 private:
     FIFolderListener* m_pListener = nullptr;

@@ -19,8 +19,8 @@ public:
     };
 
     FAsync() = default;
-    FAsync(FAsync const& other) { *this = other; }
-    FAsync& operator=(FAsync const& other) {
+    FAsync(const FAsync& other) { *this = other; }
+    FAsync& operator=(const FAsync& other) {
         m_dProgress = other.m_dProgress;
         m_uiErrorCode = other.m_uiErrorCode;
         m_usMessage = other.m_usMessage;
@@ -36,7 +36,7 @@ public:
     uint32_t ErrorCode() const { return m_uiErrorCode; }
 
     // Ends the task as failed; the state is published last.
-    void Fail(uint32_t errorCode, char const* message) {
+    void Fail(uint32_t errorCode, const char* message) {
         m_uiErrorCode = errorCode;
         m_usMessage = message;
         m_uiState = Failed;

@@ -31,7 +31,7 @@ static_assert(sizeof(FileHeader) == 14 && sizeof(FileHeader) + sizeof(InfoHeader
 
 }  // namespace
 
-int ConvertObjectToBitMap(unsigned char* output, FPixmap const* map, uint32_t, uint16_t bitsPerPixel) {
+int ConvertObjectToBitMap(unsigned char* output, const FPixmap* map, uint32_t, uint16_t bitsPerPixel) {
     if (map->GetBytes() > INT32_MAX - kBitmapHeaderSize) return -1;
     AddBitmapFileHeader(output, static_cast<int>(map->GetBytes()));
     AddBitmapFileInfoHeader(output, map, bitsPerPixel);
@@ -45,7 +45,7 @@ int AddBitmapFileHeader(unsigned char* output, int imageBytes) {
     return 0;
 }
 
-int AddBitmapFileInfoHeader(unsigned char* output, FPixmap const* map, uint16_t bitsPerPixel) {
+int AddBitmapFileInfoHeader(unsigned char* output, const FPixmap* map, uint16_t bitsPerPixel) {
     InfoHeader header = {.width = map->GetCols(), .height = -map->GetRows(), .bitsPerPixel = bitsPerPixel};
     memcpy(output + sizeof(FileHeader), &header, sizeof(header));
     return 0;
@@ -53,7 +53,7 @@ int AddBitmapFileInfoHeader(unsigned char* output, FPixmap const* map, uint16_t 
 
 namespace FPixelProc2 {
 
-void DumpToneLUT(FCLUTTemplate<unsigned short, FColorUInt16> const* table, char const* path) {
+void DumpToneLUT(const FCLUTTemplate<unsigned short, FColorUInt16>* table, const char* path) {
     if (table->GetSize() > 65'536) {
         FDebugPrintf("DumpToneLUT(): LUT too big cannot dump\n");
         return;
@@ -68,11 +68,11 @@ void DumpToneLUT(FCLUTTemplate<unsigned short, FColorUInt16> const* table, char 
     if (written) FDebugPrintf("DumpToneLUT(): File: %s use Matlab for debug only!!\n", path);
 }
 
-void PrintImageToText(FPixmap const* map, char const*) {
+void PrintImageToText(const FPixmap* map, const char*) {
     if (!map) FDebugPrintf("PrintImageToText(): Pointer NULL\n");
 }
 
-void ReadImageFromText(FPixmap* map, char const*) {
+void ReadImageFromText(FPixmap* map, const char*) {
     if (!map) FDebugPrintf("ReadImageFromText(): Pointer NULL\n");
 }
 

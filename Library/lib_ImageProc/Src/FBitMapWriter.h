@@ -10,18 +10,18 @@ inline constexpr uint32_t kBitmapHeaderSize = 54;
 // Writes the map as bitmap data: a header, then its rows from top to bottom as they lie, without other padding than
 // their own. The output holds kBitmapHeaderSize bytes and those of the map. -1 when the picture is too large for the
 // header, else 0.
-int ConvertObjectToBitMap(unsigned char* output, FPixmap const* map, uint32_t unused, uint16_t bitsPerPixel);
+int ConvertObjectToBitMap(unsigned char* output, const FPixmap* map, uint32_t unused, uint16_t bitsPerPixel);
 
 // The two parts of the header: the file's, then the picture's.
 int AddBitmapFileHeader(unsigned char* output, int imageBytes);
-int AddBitmapFileInfoHeader(unsigned char* output, FPixmap const* map, uint16_t bitsPerPixel);
+int AddBitmapFileInfoHeader(unsigned char* output, const FPixmap* map, uint16_t bitsPerPixel);
 
 // For the debugger's hand.
 namespace FPixelProc2 {
 
 // Writes the first channel as raw 16-bit words, to "ToneLUT.txt" when there is no path.
-void DumpToneLUT(FCLUTTemplate<unsigned short, FColorUInt16> const* table, char const* path);
-void PrintImageToText(FPixmap const* map, char const* path);
-void ReadImageFromText(FPixmap* map, char const* path);
+void DumpToneLUT(const FCLUTTemplate<unsigned short, FColorUInt16>* table, const char* path);
+void PrintImageToText(const FPixmap* map, const char* path);
+void ReadImageFromText(FPixmap* map, const char* path);
 
 }  // namespace FPixelProc2

@@ -27,9 +27,9 @@ FICache* FICache::Create() {
 
 FCache::~FCache() {
     // Caller memory may be gone by now, so those objects end without their handlers.
-    std::erase_if(m_aUnlisted, [](Object const& object) { return object->m_eMemory == Memory::Caller; });
-    DiscardIf(m_aUnlisted, [](FCacheObject const&) { return true; });
-    DiscardIf(m_aObjects, [](FCacheObject const&) { return true; });
+    std::erase_if(m_aUnlisted, [](const Object& object) { return object->m_eMemory == Memory::Caller; });
+    DiscardIf(m_aUnlisted, [](const FCacheObject&) { return true; });
+    DiscardIf(m_aObjects, [](const FCacheObject&) { return true; });
 }
 
 void FCache::SetCacheMemoryPool(unsigned char* base, uint32_t size) {
@@ -39,7 +39,7 @@ void FCache::SetCacheMemoryPool(unsigned char* base, uint32_t size) {
 
 void FCache::ReleaseCacheMemoryPool() {
     std::lock_guard allocation(m_AllocationLock);
-    auto inPool = [](FCacheObject const& object) { return object.m_eMemory == Memory::Pool; };
+    auto inPool = [](const FCacheObject& object) { return object.m_eMemory == Memory::Pool; };
     DiscardIf(m_aObjects, inPool);
     DiscardIf(m_aUnlisted, inPool);
     m_Pool.Release();
@@ -51,12 +51,12 @@ void FCache::FlushCache(uint32_t minimum) {
     }
 }
 
-bool FCache::Exists(unsigned short const* label, uint32_t size) {
+bool FCache::Exists(const unsigned short* label, uint32_t size) {
     std::lock_guard hold(m_ObjectLock);
     return Find(label, size) != m_aObjects.end();
 }
 
-FICacheObject* FCache::Alloc(unsigned short const* label, uint32_t size) {
+FICacheObject* FCache::Alloc(const unsigned short* label, uint32_t size) {
     std::lock_guard allocation(m_AllocationLock);
     {
         std::lock_guard hold(m_ObjectLock);
@@ -91,7 +91,7 @@ FICacheObject* FCache::Alloc(unsigned short const* label, uint32_t size) {
     return m_aObjects.emplace_back(std::move(object)).get();
 }
 
-FICacheObject* FCache::AllocWithPtr(unsigned short const* label, void* memory, uint32_t size) {
+FICacheObject* FCache::AllocWithPtr(const unsigned short* label, void* memory, uint32_t size) {
     if (!memory || !size) return nullptr;
     FDebugPrintf("FCache::AllocWithPtr - Size = %d\n", static_cast<int>(size));
     auto object = std::make_unique<FCacheObject>(m_ObjectLock, label, Memory::Caller, memory, size);
@@ -101,16 +101,16 @@ FICacheObject* FCache::AllocWithPtr(unsigned short const* label, void* memory, u
 
 void FCache::FreeCallerMemoryObjects() {
     std::lock_guard allocation(m_AllocationLock);
-    DiscardIf(m_aUnlisted, [](FCacheObject const& object) { return object.m_eMemory == Memory::Caller; });
+    DiscardIf(m_aUnlisted, [](const FCacheObject& object) { return object.m_eMemory == Memory::Caller; });
 }
 
 void FCache::FreeCallerMemoryObject(FICacheObject*& object) {
     std::lock_guard allocation(m_AllocationLock);
-    DiscardIf(m_aUnlisted, [&](FCacheObject const& other) { return &other == object; });
+    DiscardIf(m_aUnlisted, [&](const FCacheObject& other) { return &other == object; });
     object = nullptr;
 }
 
-void FCache::RemoveFromCache(unsigned short const* label) {
+void FCache::RemoveFromCache(const unsigned short* label) {
     std::lock_guard hold(m_ObjectLock);
     auto found = Find(label, 0);
     if (found == m_aObjects.end()) return;
@@ -118,7 +118,7 @@ void FCache::RemoveFromCache(unsigned short const* label) {
     m_aObjects.erase(found);
 }
 
-void FCache::RemoveAllWithLabel(FUnicodeStr const& fragment) {
+void FCache::RemoveAllWithLabel(const FUnicodeStr& fragment) {
     std::lock_guard allocation(m_AllocationLock);
     DiscardIf(m_aObjects, [&](FCacheObject& object) { return object.m_usLabel.StrStr(fragment) != nullptr; });
 }
@@ -126,7 +126,7 @@ void FCache::RemoveAllWithLabel(FUnicodeStr const& fragment) {
 FArray<FUnicodeStr> FCache::GetCacheLabelList() {
     std::lock_guard hold(m_ObjectLock);
     FArray<FUnicodeStr> labels;
-    for (Object const& object : m_aObjects) labels.Add(object->m_usLabel);
+    for (const Object& object : m_aObjects) labels.Add(object->m_usLabel);
     return labels;
 }
 
@@ -135,7 +135,7 @@ void FCache::PrintDebug() {
                  static_cast<int>(m_uiMaxSize), static_cast<int>(GetUsedSize()));
     std::lock_guard hold(m_ObjectLock);
     for (size_t i = 0; i < m_aObjects.size(); ++i) {
-        FCacheObject const& object = *m_aObjects[i];
+        const FCacheObject& object = *m_aObjects[i];
         FDebugPrintf("Entry %4d: size %9d ptr 0x%08X refcount %1d priority %2d '%s'\n", static_cast<int>(i),
                      static_cast<int>(object.m_uiSize), LogAddress(object.m_pData),
                      static_cast<int>(object.m_uiReferences), static_cast<int>(object.m_uiPriority),
@@ -144,8 +144,8 @@ void FCache::PrintDebug() {
     FDebugPrintf("=========================\n");
 }
 
-FCache::Objects::iterator FCache::Find(unsigned short const* label, uint32_t size) {
-    return std::find_if(m_aObjects.begin(), m_aObjects.end(), [&](Object const& object) {
+FCache::Objects::iterator FCache::Find(const unsigned short* label, uint32_t size) {
+    return std::find_if(m_aObjects.begin(), m_aObjects.end(), [&](const Object& object) {
         return object->m_usLabel == label && (!size || object->m_uiSize == size);
     });
 }
@@ -153,11 +153,11 @@ FCache::Objects::iterator FCache::Find(unsigned short const* label, uint32_t siz
 uint64_t FCache::GetUsedSize() {
     std::lock_guard hold(m_ObjectLock);
     uint64_t used = 0;
-    for (Object const& object : m_aObjects) used += object->m_uiSize + kObjectOverhead;
+    for (const Object& object : m_aObjects) used += object->m_uiSize + kObjectOverhead;
     return used;
 }
 
-FCache::Object FCache::MakeObject(unsigned short const* label, uint32_t size) try {
+FCache::Object FCache::MakeObject(const unsigned short* label, uint32_t size) try {
     auto object = std::make_unique<FCacheObject>(m_ObjectLock, label, Memory::Heap, nullptr, size);
     if (m_Pool.IsInstalled()) {
         object->m_pData = m_Pool.Take(size);
@@ -193,7 +193,7 @@ bool FCache::DiscardOne(uint32_t minimum, bool poolOnly) {
         uint32_t lowest = 0xFFFFFFFF;  // objects of this priority stay
         auto found = m_aObjects.end();
         for (auto at = m_aObjects.begin(); at != m_aObjects.end(); ++at) {
-            FCacheObject const& object = **at;
+            const FCacheObject& object = **at;
             if (object.m_uiReferences || object.m_uiPriority >= lowest || object.m_uiSize < minimum) continue;
             if (poolOnly && object.m_eMemory != Memory::Pool) continue;
             lowest = object.m_uiPriority;
@@ -213,7 +213,7 @@ void FCache::DiscardIf(Objects& objects, Matches matches) {
     {
         std::lock_guard hold(m_ObjectLock);
         auto from = std::stable_partition(objects.begin(), objects.end(),
-                                          [&](Object const& object) { return !matches(*object); });
+                                          [&](const Object& object) { return !matches(*object); });
         std::move(from, objects.end(), std::back_inserter(gone));
         objects.erase(from, objects.end());
     }
@@ -236,7 +236,7 @@ void FCache::DumpPool() {
     {
         std::lock_guard hold(m_ObjectLock);
         for (size_t i = 0; i < m_aObjects.size(); ++i) {
-            FCacheObject const& object = *m_aObjects[i];
+            const FCacheObject& object = *m_aObjects[i];
             if (object.m_eMemory != Memory::Pool) continue;
             FDebugPrintf("Entry %d: size %d alloc size %d ptr 0x%08X refcount %d priority %d\n", static_cast<int>(i),
                          static_cast<int>(object.m_uiSize), static_cast<int>(FCachePool::GetTakenSize(object.m_uiSize)),

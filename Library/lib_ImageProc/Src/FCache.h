@@ -25,13 +25,13 @@ public:
     void DumpCache() override { PrintDebug(); }
     void SetCacheMaxSize(uint32_t size) override { m_uiMaxSize = size; }
     uint32_t GetCacheMaxSize() override { return m_uiMaxSize; }
-    bool Exists(unsigned short const* label, uint32_t size) override;
-    FICacheObject* Alloc(unsigned short const* label, uint32_t size) override;
-    FICacheObject* AllocWithPtr(unsigned short const* label, void* memory, uint32_t size) override;
+    bool Exists(const unsigned short* label, uint32_t size) override;
+    FICacheObject* Alloc(const unsigned short* label, uint32_t size) override;
+    FICacheObject* AllocWithPtr(const unsigned short* label, void* memory, uint32_t size) override;
     void FreeCallerMemoryObjects() override;
     void FreeCallerMemoryObject(FICacheObject*& object) override;
-    void RemoveFromCache(unsigned short const* label) override;
-    void RemoveAllWithLabel(FUnicodeStr const& fragment) override;
+    void RemoveFromCache(const unsigned short* label) override;
+    void RemoveAllWithLabel(const FUnicodeStr& fragment) override;
     FArray<FUnicodeStr> GetCacheLabelList() override;
     void PrintDebug() override;
 
@@ -39,11 +39,11 @@ private:
     using Object = std::unique_ptr<FCacheObject>;
     using Objects = std::vector<Object>;
 
-    Objects::iterator Find(unsigned short const* label, uint32_t size);  // with the object lock held
+    Objects::iterator Find(const unsigned short* label, uint32_t size);  // with the object lock held
     uint64_t GetUsedSize();
 
     // With the allocation lock held, and without the object lock.
-    Object MakeObject(unsigned short const* label, uint32_t size);
+    Object MakeObject(const unsigned short* label, uint32_t size);
     void MakeRoomInPool(uint32_t size);
     // Discards the unreferenced object of the lowest priority, the oldest of several; false when there is none.
     bool DiscardOne(uint32_t minimum, bool poolOnly);

@@ -7,7 +7,7 @@
 #include "Library/lib_ImageProc/Src/FICache.h"
 
 // What the logs show of an address: its low 32 bits.
-inline unsigned int LogAddress(void const* address) {
+inline unsigned int LogAddress(const void* address) {
     return static_cast<unsigned int>(reinterpret_cast<uintptr_t>(address));
 }
 
@@ -17,7 +17,7 @@ public:
     enum class Memory { Heap, Pool, Caller };
 
     // `lock` guards all that can change.
-    FCacheObject(FCriticalSection& lock, unsigned short const* label, Memory memory, void* data, uint32_t size)
+    FCacheObject(FCriticalSection& lock, const unsigned short* label, Memory memory, void* data, uint32_t size)
         : m_Lock(lock),
           m_usLabel(label),
           m_eMemory(memory),
@@ -26,8 +26,8 @@ public:
     ~FCacheObject() override {
         if (m_eMemory == Memory::Heap) delete[] m_pData;
     }
-    FCacheObject(FCacheObject const&) = delete;
-    FCacheObject& operator=(FCacheObject const&) = delete;
+    FCacheObject(const FCacheObject&) = delete;
+    FCacheObject& operator=(const FCacheObject&) = delete;
 
     void AddRef() override {
         std::lock_guard hold(m_Lock);
@@ -41,10 +41,10 @@ public:
     uint32_t GetSize() const override { return m_uiSize; }
     uint32_t GetPriority() const override { return m_uiPriority; }
     void SetPriority(uint32_t priority) override { Set(m_uiPriority, priority); }
-    unsigned short const* GetLabel() const override { return m_usLabel; }
-    void SetLabel(unsigned short const* label) override { Set(m_usLabel, label); }
-    unsigned short const* GetFileLabel() const override { return m_usFileLabel; }
-    void SetFileLabel(unsigned short const* label) override { Set(m_usFileLabel, label); }
+    const unsigned short* GetLabel() const override { return m_usLabel; }
+    void SetLabel(const unsigned short* label) override { Set(m_usLabel, label); }
+    const unsigned short* GetFileLabel() const override { return m_usFileLabel; }
+    void SetFileLabel(const unsigned short* label) override { Set(m_usFileLabel, label); }
     void SetDiscardHandler(Handler handler) override { Set(m_pDiscard, handler); }
     void SetMemoryMovedHandler(Handler handler) override { Set(m_pMemoryMoved, handler); }
     void MoveTo(void* memory) override {

@@ -20,14 +20,14 @@ void FCachePool::Install(unsigned char* base, uint32_t size) {
 
 bool FCachePool::HasRoom(uint32_t size) const {
     return std::any_of(m_aFree.begin(), m_aFree.end(),
-                       [&](Block const& block) { return block.size >= GetTakenSize(size); });
+                       [&](const Block& block) { return block.size >= GetTakenSize(size); });
 }
 
 unsigned char* FCachePool::Take(uint32_t size) {
     uint64_t taken = GetTakenSize(size);
     bool big = size >= kBigObject;
-    char const* kind = big ? "BIG" : "nonBIG";
-    auto fits = [&](Block const& block) { return block.size >= taken; };
+    const char* kind = big ? "BIG" : "nonBIG";
+    auto fits = [&](const Block& block) { return block.size >= taken; };
     auto found = m_aFree.end();
     if (big) {
         found = std::find_if(m_aFree.begin(), m_aFree.end(), fits);
@@ -55,7 +55,7 @@ unsigned char* FCachePool::Take(uint32_t size) {
 
 void FCachePool::Give(unsigned char* data, uint32_t size) {
     uint64_t taken = GetTakenSize(size);
-    auto above = std::find_if(m_aFree.begin(), m_aFree.end(), [&](Block const& block) { return block.start >= data; });
+    auto above = std::find_if(m_aFree.begin(), m_aFree.end(), [&](const Block& block) { return block.start >= data; });
     auto block = m_aFree.insert(above, {data, taken});
     if (auto next = block + 1; next != m_aFree.end() && block->start + block->size == next->start) {
         block->size += next->size;
@@ -71,7 +71,7 @@ void FCachePool::Give(unsigned char* data, uint32_t size) {
 
 void FCachePool::DumpFreeList() const {
     FDebugPrintf("\nFREE LIST\n");
-    for (Block const& block : m_aFree) {
+    for (const Block& block : m_aFree) {
         FDebugPrintf("FREEBLOCK: ptr = 0x%8X size = %9d prev = 0x%08X next = 0x%08X\n", LogAddress(block.start),
                      static_cast<int>(block.size), &block == &m_aFree.front() ? 0 : LogAddress(&block - 1),
                      &block == &m_aFree.back() ? 0 : LogAddress(&block + 1));

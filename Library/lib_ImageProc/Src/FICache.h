@@ -20,10 +20,10 @@ public:
     virtual uint32_t GetSize() const = 0;
     virtual uint32_t GetPriority() const = 0;  // lower ones are given up first
     virtual void SetPriority(uint32_t priority) = 0;
-    virtual unsigned short const* GetLabel() const = 0;
-    virtual void SetLabel(unsigned short const* label) = 0;
-    virtual unsigned short const* GetFileLabel() const = 0;
-    virtual void SetFileLabel(unsigned short const* label) = 0;
+    virtual const unsigned short* GetLabel() const = 0;
+    virtual void SetLabel(const unsigned short* label) = 0;
+    virtual const unsigned short* GetFileLabel() const = 0;
+    virtual void SetFileLabel(const unsigned short* label) = 0;
     virtual void SetDiscardHandler(Handler handler) = 0;      // called before the object goes
     virtual void SetMemoryMovedHandler(Handler handler) = 0;  // called after its memory has moved
     // The object's memory has been moved to `memory`: runs the memory-moved handler. Caller memory only.
@@ -52,27 +52,27 @@ public:
     virtual void DumpCache() = 0;
     virtual void SetCacheMaxSize(uint32_t size) = 0;  // the limit of one request
     virtual uint32_t GetCacheMaxSize() = 0;
-    virtual bool Exists(unsigned short const* label, uint32_t size) = 0;
+    virtual bool Exists(const unsigned short* label, uint32_t size) = 0;
     // The object with that label, existing or new, with a reference for the caller; null when there is no room. Size 0
     // only looks.
-    virtual FICacheObject* Alloc(unsigned short const* label, uint32_t size) = 0;
+    virtual FICacheObject* Alloc(const unsigned short* label, uint32_t size) = 0;
     // Wraps memory that the caller keeps. Such an object is never found by label; the cache owns its record and frees
     // it with FreeCallerMemoryObjects.
-    virtual FICacheObject* AllocWithPtr(unsigned short const* label, void* memory, uint32_t size) = 0;
+    virtual FICacheObject* AllocWithPtr(const unsigned short* label, void* memory, uint32_t size) = 0;
     // Discards every object over caller memory. All handles on them must have been let go.
     virtual void FreeCallerMemoryObjects() = 0;
     // Discards this object over caller memory; the pointer is cleared.
     virtual void FreeCallerMemoryObject(FICacheObject*& object) = 0;
     // Takes the object off the list. It lives on for those who hold it, until the cache ends.
-    virtual void RemoveFromCache(unsigned short const* label) = 0;
+    virtual void RemoveFromCache(const unsigned short* label) = 0;
     // Removes and frees every listed object whose label contains the fragment, whoever refers to it.
-    virtual void RemoveAllWithLabel(FUnicodeStr const& fragment) = 0;
+    virtual void RemoveAllWithLabel(const FUnicodeStr& fragment) = 0;
     virtual FArray<FUnicodeStr> GetCacheLabelList() = 0;
     virtual void PrintDebug() = 0;
 
     // The memory bridge. Files are found by label; a new one takes the place of an older one of its label. `data` are
     // the bytes to write, null for the object's own.
-    virtual void SendObjectToMemBridge(FICacheObject* object, void const* data) = 0;
+    virtual void SendObjectToMemBridge(FICacheObject* object, const void* data) = 0;
     // Fills a cached image of the same size. False when that did not work: the image's content is then unusable.
     virtual bool AccessObjectFromMemBridge(FUnicodeStr label, FICacheObject* target) = 0;
     virtual void DumpMemBridge() = 0;

@@ -76,7 +76,7 @@ struct DualLayout {
     uint64_t size;  // of the whole object
 };
 
-DualLayout GetDualLayout(FPixmap::Type type, uint32_t cols, uint32_t rows, Tiling const& tiling) {
+DualLayout GetDualLayout(FPixmap::Type type, uint32_t cols, uint32_t rows, const Tiling& tiling) {
     F_ASSERT(kUnit, tiling.across > 0 && tiling.down > 0);
     uint32_t headerSize, bytesPerLine, signedBytesPerLine;
     GetFPixmapSizes(type, cols, rows, headerSize, bytesPerLine);
@@ -92,8 +92,8 @@ DualLayout GetDualLayout(FPixmap::Type type, uint32_t cols, uint32_t rows, Tilin
             CacheImageRecord::kTilesOffset + bufferBytes};
 }
 
-FICacheObject* FormatDualImage(FICacheObject* object, DualLayout const& layout, FPixmap::Type type, uint32_t cols,
-                               uint32_t rows, Tiling const& tiling) {
+FICacheObject* FormatDualImage(FICacheObject* object, const DualLayout& layout, FPixmap::Type type, uint32_t cols,
+                               uint32_t rows, const Tiling& tiling) {
     if (!object) return nullptr;
     memset(object->GetPtr(), 0, object->GetSize());
     unsigned char* buffer = Bytes(object) + CacheImageRecord::kTilesOffset;
@@ -147,7 +147,7 @@ FICacheObject* MakeTable(unsigned char* memory, uint32_t blockSize, FUnicodeStr&
 class RotationMatrix {
 public:
     // The shift moves a picture of that size back to where no coordinate is negative.
-    RotationMatrix(int angle, FSize const& size) {
+    RotationMatrix(int angle, const FSize& size) {
         double radians = angle / 180.0 * 3.14159265399;
         m_iCos = static_cast<int>(std::cos(radians) * 65536);
         m_iSin = static_cast<int>(std::sin(radians) * 65536);
@@ -159,7 +159,7 @@ public:
     FPoint TransformPoint(int x, int y) const {
         return {Times(x, m_iCos) + Times(y, -m_iSin) + m_iShiftX, Times(x, m_iSin) + Times(y, m_iCos) + m_iShiftY};
     }
-    FRect TransformRect(FRect const& r) const {
+    FRect TransformRect(const FRect& r) const {
         FPoint a = TransformPoint(r.GetLeft(), r.GetTop()), b = TransformPoint(r.GetRight(), r.GetBottom());
         return {std::min(a.GetX(), b.GetX()), std::min(a.GetY(), b.GetY()), std::max(a.GetX(), b.GetX()),
                 std::max(a.GetY(), b.GetY())};
@@ -174,7 +174,7 @@ private:
 
 }  // namespace
 
-void CacheImageRecord::CopyValues(CacheImageRecord const& from) {
+void CacheImageRecord::CopyValues(const CacheImageRecord& from) {
     CacheImageRecord own = *this;
     *this = from;
     m_uiTag = own.m_uiTag;

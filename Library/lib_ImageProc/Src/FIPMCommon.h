@@ -53,7 +53,7 @@ struct CacheImageRecord {
     // addresses.
     uint32_t GetContentOffset() const { return m_pTiles ? kTilesOffset : kPixelOffset; }
     // Takes over what another record says of its image. Addresses never travel.
-    void CopyValues(CacheImageRecord const& from);
+    void CopyValues(const CacheImageRecord& from);
     // The pixel map as one of this class, or null.
     template <class Pixel>
     FPixmapTemplate<Pixel>* MapAs() const {

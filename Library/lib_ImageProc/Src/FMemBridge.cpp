@@ -20,14 +20,14 @@ namespace fs = std::filesystem;
 namespace {
 
 // Paths come as 8-bit texts that were widened: the low bytes are the path again.
-std::string ToPath(FUnicodeStr const& text) {
+std::string ToPath(const FUnicodeStr& text) {
     std::string path;
     for (unsigned int i = 0; i < text.StrLen(); ++i)
-        path += static_cast<char>(static_cast<unsigned short const*>(text)[i]);
+        path += static_cast<char>(static_cast<const unsigned short*>(text)[i]);
     return path;
 }
 
-std::string GetDefaultLocation(std::string const& otherwise) {
+std::string GetDefaultLocation(const std::string& otherwise) {
     std::error_code error;
     fs::path current = fs::current_path(error);
     return (error ? otherwise : current.string()) + "\\MemoryBridge\\";
@@ -61,7 +61,7 @@ void FMemBridge::SetMemBridgeMemory(uint64_t bytes) {
     m_ullMemory = bytes;
 }
 
-void FMemBridge::SendObjectToMemBridge(FICacheObject* object, void const* data) {
+void FMemBridge::SendObjectToMemBridge(FICacheObject* object, const void* data) {
     if (!object) return;
     std::lock_guard hold(m_FileLock);
     FHiResTimer timer;
@@ -99,7 +99,7 @@ void FMemBridge::DumpMemBridge() {
     std::lock_guard hold(m_FileLock);
     if (m_aEntries.empty()) FDebugPrintf("MemBridgeArray is empty\n");
     for (size_t i = 0; i < m_aEntries.size(); ++i) {
-        FCacheObject const& object = *m_aEntries[i].m_pObject;
+        const FCacheObject& object = *m_aEntries[i].m_pObject;
         FDebugPrintf("Entry: %4d ", static_cast<int>(i));
         FDebugPrintf("size: %9d ", static_cast<int>(object.m_uiSize));
         FDebugPrintf("ptr: 0x%08X ", LogAddress(object.m_pData));
@@ -203,7 +203,7 @@ int FMemBridge::SendPixmapOfObjectToMemBridge(FUnicodeStr folder, FUnicodeStr na
     return -2;
 }
 
-uint64_t FMemBridge::WriteAndClose(File file, void const* bytes, uint64_t size) {
+uint64_t FMemBridge::WriteAndClose(File file, const void* bytes, uint64_t size) {
     uint64_t written = fwrite(bytes, 1, size, file.get());
     return fclose(file.release()) == 0 ? written : 0;
 }
@@ -245,13 +245,13 @@ std::string FMemBridge::GetLocation() const {
     return m_usLocation.IsEmpty() ? GetDefaultLocation("") : ToPath(m_usLocation);
 }
 
-FMemBridge::Entry* FMemBridge::Find(FUnicodeStr const& label) {
+FMemBridge::Entry* FMemBridge::Find(const FUnicodeStr& label) {
     auto found = std::find_if(m_aEntries.begin(), m_aEntries.end(),
-                              [&](Entry const& entry) { return entry.m_pObject->m_usLabel == label; });
+                              [&](const Entry& entry) { return entry.m_pObject->m_usLabel == label; });
     return found == m_aEntries.end() ? nullptr : &*found;
 }
 
-bool FMemBridge::Send(std::unique_ptr<FCacheObject> what, void const* bytes) {
+bool FMemBridge::Send(std::unique_ptr<FCacheObject> what, const void* bytes) {
     RemoveEntries([&](FCacheObject& older) { return older.m_usLabel == what->m_usLabel; });
     Entry entry{std::move(what), "/LMR" + std::to_string(m_uiFiles++) + "_4K9.bin", nullptr};
     if (!Keep(entry, bytes) && !Write(entry, bytes)) return false;
@@ -259,10 +259,10 @@ bool FMemBridge::Send(std::unique_ptr<FCacheObject> what, void const* bytes) {
     return true;
 }
 
-bool FMemBridge::Keep(Entry& entry, void const* bytes) {
+bool FMemBridge::Keep(Entry& entry, const void* bytes) {
     uint64_t kept = entry.m_pObject->m_uiSize;
     if (kept > m_ullMemory) return false;
-    for (Entry const& other : m_aEntries) kept += other.m_pBytes ? other.m_pObject->m_uiSize : 0;
+    for (const Entry& other : m_aEntries) kept += other.m_pBytes ? other.m_pObject->m_uiSize : 0;
     for (Entry& oldest : m_aEntries) {
         if (kept <= m_ullMemory) break;
         if (!oldest.m_pBytes || !Write(oldest, oldest.m_pBytes.get())) continue;
@@ -272,12 +272,12 @@ bool FMemBridge::Keep(Entry& entry, void const* bytes) {
     if (kept <= m_ullMemory) entry.m_pBytes = Allocate(entry.m_pObject->m_uiSize);
     if (!entry.m_pBytes) return false;
     InPieces(entry.m_pObject->m_uiSize, [&](uint64_t begin, uint64_t length) {
-        std::memcpy(entry.m_pBytes.get() + begin, static_cast<unsigned char const*>(bytes) + begin, length);
+        std::memcpy(entry.m_pBytes.get() + begin, static_cast<const unsigned char*>(bytes) + begin, length);
     });
     return true;
 }
 
-bool FMemBridge::Write(Entry const& entry, void const* bytes) {
+bool FMemBridge::Write(const Entry& entry, const void* bytes) {
     bool ready = m_Folder.Make(GetLocation());
     std::string path = (ready ? m_Folder.GetPath() : GetLocation()) + entry.m_sName;
     File file(ready ? fopen(path.c_str(), "wbxe") : nullptr);
@@ -297,7 +297,7 @@ bool FMemBridge::Write(Entry const& entry, void const* bytes) {
 bool FMemBridge::Read(Entry& entry, std::initializer_list<Part> parts) {
     File file(entry.m_pBytes ? nullptr : Open(entry));
     if (!entry.m_pBytes && !file) return false;
-    for (Part const& part : parts) {
+    for (const Part& part : parts) {
         if (file) {
             if (Read(file.get(), part.offset, part.to, part.size)) continue;
             FDebugPrintf("Unable to read create Buffer '%s' to MemBridge\n", entry.m_sName.c_str());
@@ -313,7 +313,7 @@ bool FMemBridge::Read(Entry& entry, std::initializer_list<Part> parts) {
     return true;
 }
 
-FMemBridge::File FMemBridge::Open(Entry const& entry) const {
+FMemBridge::File FMemBridge::Open(const Entry& entry) const {
     std::string path = m_Folder.GetPath() + entry.m_sName;
     File file(fopen(path.c_str(), "rbe"));
     if (!file) FDebugPrintf("Unable to open file '%s' to MemBridge\n", path.c_str());
@@ -321,9 +321,9 @@ FMemBridge::File FMemBridge::Open(Entry const& entry) const {
     return file;
 }
 
-bool FMemBridge::RemoveFile(Entry const& entry) const {
+bool FMemBridge::RemoveFile(const Entry& entry) const {
     if (entry.m_pBytes) return true;
-    char const* name = entry.m_sName.c_str();
+    const char* name = entry.m_sName.c_str();
     if (remove((m_Folder.GetPath() + name).c_str()) == 0) {
         FDebugPrintf("'%s' has been deleted\n", name);
         FDebugPrintf("=========================\n");
@@ -340,5 +340,5 @@ bool FMemBridge::RemoveFile(Entry const& entry) const {
 template <class Matches>
 size_t FMemBridge::RemoveEntries(Matches matches) {
     return std::erase_if(m_aEntries,
-                         [&](Entry const& entry) { return matches(*entry.m_pObject) && RemoveFile(entry); });
+                         [&](const Entry& entry) { return matches(*entry.m_pObject) && RemoveFile(entry); });
 }

@@ -16,7 +16,7 @@
 class FMemBridge : public FICache {
 public:
     FMemBridge();
-    void SendObjectToMemBridge(FICacheObject* object, void const* data) override;
+    void SendObjectToMemBridge(FICacheObject* object, const void* data) override;
     bool AccessObjectFromMemBridge(FUnicodeStr label, FICacheObject* target) override;
     void DumpMemBridge() override;
     bool DeleteObjectFromMemBridge(FUnicodeStr label) override;
@@ -53,17 +53,17 @@ private:
     };
 
     static Pages Allocate(uint64_t size);
-    static uint64_t WriteAndClose(File file, void const* bytes, uint64_t size);
+    static uint64_t WriteAndClose(File file, const void* bytes, uint64_t size);
     static bool Read(FILE* file, uint64_t offset, void* to, uint64_t size);
     static uint64_t GetLength(FILE* file);
 
     // All with the lock held.
     std::string GetLocation() const;
-    Entry* Find(FUnicodeStr const& label);
-    bool Send(std::unique_ptr<FCacheObject> what, void const* bytes);
-    bool Keep(Entry& entry, void const* bytes);  // in memory; false when there is no room
-    bool Write(Entry const& entry, void const* bytes);
-    File Open(Entry const& entry) const;  // null when the file is not there and whole
+    Entry* Find(const FUnicodeStr& label);
+    bool Send(std::unique_ptr<FCacheObject> what, const void* bytes);
+    bool Keep(Entry& entry, const void* bytes);  // in memory; false when there is no room
+    bool Write(const Entry& entry, const void* bytes);
+    File Open(const Entry& entry) const;  // null when the file is not there and whole
     // Reads parts of an entry; whoever is read last goes to a file last.
     struct Part {
         uint64_t offset;
@@ -71,7 +71,7 @@ private:
         uint64_t size;
     };
     bool Read(Entry& entry, std::initializer_list<Part> parts);
-    bool RemoveFile(Entry const& entry) const;
+    bool RemoveFile(const Entry& entry) const;
     template <class Matches>
     size_t RemoveEntries(Matches matches);
 

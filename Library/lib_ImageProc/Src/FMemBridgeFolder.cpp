@@ -17,7 +17,7 @@ namespace {
 
 // Calls `use` with the path of every entry of a folder whose name fits the pattern.
 template <class Use>
-bool ForEntries(std::string const& folder, char const* pattern, Use use) {
+bool ForEntries(const std::string& folder, const char* pattern, Use use) {
     std::error_code error;
     fs::directory_iterator entry(folder, error);
     if (error) return false;
@@ -27,20 +27,20 @@ bool ForEntries(std::string const& folder, char const* pattern, Use use) {
     return true;
 }
 
-void RemoveAndLog(std::string const& path) {
+void RemoveAndLog(const std::string& path) {
     if (remove(path.c_str()) == 0) FDebugPrintf("%s has been removed\n", path.substr(path.rfind('/') + 1).c_str());
 }
 
-void RemoveWithFiles(std::string const& folder) {
+void RemoveWithFiles(const std::string& folder) {
     ForEntries(folder, "LMR[0-9]*_4K9.bin", RemoveAndLog);
     RemoveAndLog(folder);
 }
 
-int Open(std::string const& folder) { return open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC); }
+int Open(const std::string& folder) { return open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC); }
 
 }  // namespace
 
-bool FMemBridgeFolder::Make(std::string const& location) {
+bool FMemBridgeFolder::Make(const std::string& location) {
     std::error_code error;
     if (!m_sPath.empty() && fs::is_directory(m_sPath, error)) return true;
     Remove();
@@ -70,8 +70,8 @@ void FMemBridgeFolder::Remove() {
     m_iLock = -1;
 }
 
-bool FMemBridgeFolder::Sweep(std::string const& location) {
-    return ForEntries(location, "LMR[0-9]*_[0-9]*_4K9", [](std::string const& path) {
+bool FMemBridgeFolder::Sweep(const std::string& location) {
+    return ForEntries(location, "LMR[0-9]*_[0-9]*_4K9", [](const std::string& path) {
         int folder = Open(path);
         if (folder < 0) return;
         if (flock(folder, LOCK_EX | LOCK_NB) == 0) RemoveWithFiles(path);

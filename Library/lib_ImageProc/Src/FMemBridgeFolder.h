@@ -9,15 +9,15 @@ class FMemBridgeFolder {
 public:
     FMemBridgeFolder() = default;
     ~FMemBridgeFolder() { Remove(); }
-    FMemBridgeFolder(FMemBridgeFolder const&) = delete;
-    FMemBridgeFolder& operator=(FMemBridgeFolder const&) = delete;
+    FMemBridgeFolder(const FMemBridgeFolder&) = delete;
+    FMemBridgeFolder& operator=(const FMemBridgeFolder&) = delete;
 
-    bool Make(std::string const& location);  // unless it is there
-    std::string const& GetPath() const { return m_sPath; }
+    bool Make(const std::string& location);  // unless it is there
+    const std::string& GetPath() const { return m_sPath; }
     void Remove();  // and the spill files in it
 
     // Removes the folders that nobody uses any more. False when `location` cannot be read.
-    static bool Sweep(std::string const& location);
+    static bool Sweep(const std::string& location);
 
 private:
     std::string m_sPath;

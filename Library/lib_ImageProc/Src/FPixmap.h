@@ -47,8 +47,8 @@ public:
     uint64_t GetBytes() const { return static_cast<uint64_t>(m_iRows) * static_cast<uint64_t>(m_iBytesPerLine); }
 
 protected:
-    FPixmap(FPixmap const&) = default;
-    FPixmap& operator=(FPixmap const&) = default;
+    FPixmap(const FPixmap&) = default;
+    FPixmap& operator=(const FPixmap&) = default;
 
 private:
     unsigned char* m_pBuffer;
@@ -95,13 +95,13 @@ struct FRgbPixel {
 };
 
 struct FPixelClass24RGB : FRgbPixel<uint8_t, FPixmap::RGB24> {
-    FPixelClass24RGB& operator=(FColorInt const& c) {  // keeps the low 8 bits
+    FPixelClass24RGB& operator=(const FColorInt& c) {  // keeps the low 8 bits
         r = static_cast<uint8_t>(c.r), g = static_cast<uint8_t>(c.g), b = static_cast<uint8_t>(c.b);
         return *this;
     }
 };
 struct FPixelClass48RGB : FRgbPixel<uint16_t, FPixmap::RGB48> {
-    FPixelClass48RGB& operator=(FColorInt const& c) {
+    FPixelClass48RGB& operator=(const FColorInt& c) {
         r = Clamp(c.r), g = Clamp(c.g), b = Clamp(c.b);
         return *this;
     }
@@ -114,7 +114,7 @@ struct FPixelClass48SRGB : FRgbPixel<int16_t, FPixmap::SRGB48> {
     operator FColorInt() const { return {r, g, b}; }
 };
 struct FPixelClassFlt32RGB : FRgbPixel<float, FPixmap::Flt32RGB> {
-    FPixelClassFlt32RGB& operator=(FColorFloat32 const& c) {
+    FPixelClassFlt32RGB& operator=(const FColorFloat32& c) {
         r = c.r, g = c.g, b = c.b;
         return *this;
     }
@@ -154,7 +154,7 @@ using FPixelClass30RGB = FPackedPixel<FPixmap::RGB30>;
 struct FPixelClass32ARGB {
     static constexpr FPixmap::Type Type() { return FPixmap::ARGB32; }
     uint8_t a, r, g, b;
-    FPixelClass32ARGB& operator=(FColorInt const& c) {  // opaque, the low 8 bits of each channel
+    FPixelClass32ARGB& operator=(const FColorInt& c) {  // opaque, the low 8 bits of each channel
         a = 255, r = static_cast<uint8_t>(c.r), g = static_cast<uint8_t>(c.g), b = static_cast<uint8_t>(c.b);
         return *this;
     }

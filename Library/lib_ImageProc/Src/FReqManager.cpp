@@ -12,7 +12,7 @@ namespace {
 constexpr uint32_t kStripRows = 1500;
 constexpr int kNoParameterSet = -13;
 
-FUnicodeStr WindowLabel(char const* tag, uint16_t windowId) {
+FUnicodeStr WindowLabel(const char* tag, uint16_t windowId) {
     FUnicodeStr label;
     label.Format("%s,WindowId:%d", tag, windowId);
     return label;
@@ -61,7 +61,7 @@ int FailureResult(uint32_t error, bool develop, bool gpu) {
 
 }  // namespace
 
-FReqManager::FReqManager(SensorProfile const& profile, tagAdjustmentParameters* record, FRect const& rectangle,
+FReqManager::FReqManager(const SensorProfile& profile, tagAdjustmentParameters* record, const FRect& rectangle,
                          uint32_t mode, void* rawImage, uint16_t capacityMiB, void* output)
     : m_Profile(profile),
       m_pRecord(record),
@@ -219,7 +219,7 @@ void FReqManager::Run() {
 }
 
 void FReqManager::KeepForNextCall() {
-    FAsync const& status = m_Request.m_Status;
+    const FAsync& status = m_Request.m_Status;
     bool failed = !status.IsComplete() && !status.IsDivided() && !status.IsCancelled();
     // A develop drops what the changes made stale before it can be cancelled. A measurement may not get there.
     if (m_pOutput && m_uiMode != MODE_QUICK_DISPLAY && !failed) GetSettings().m_uiRestartClass = RESTART_NOTHING;
@@ -232,7 +232,7 @@ void FReqManager::KeepForNextCall() {
 
 void FReqManager::CompleteAutoAdjustRequest(tagAdjustmentParameters* record, E_SELF_ADJ kind) {
     if (!m_Request.m_bMeasured) return;
-    tagAdjustmentParameters const& result = m_Request.m_Result;
+    const tagAdjustmentParameters& result = m_Request.m_Result;
     std::fill(std::begin(record->auiPresence), std::end(record->auiPresence), 0u);
     if (kind == E_SELF_ADJ_AUTO || kind == E_SELF_ADJ_AUTO_MONO) {
         TAKE_FIELD(*record, result, srToneCurveHighlights);
@@ -285,7 +285,7 @@ void FReqManager::CompletedefringeRequest(tagAdjustmentParameters* record) {
     if (m_Request.m_uiType != FIPManagerRequest::Defringe) return;
     constexpr uint16_t kNoHue = 0xFFFF;
     constexpr uint16_t kFirst = 1, kSecond = 2, kBoth = 3;
-    tagAdjustmentParameters const& set = *m_Request.m_pParameterSet;
+    const tagAdjustmentParameters& set = *m_Request.m_pParameterSet;
     if (set.usDefringeHue2 == kNoHue) {
         TAKE_FIELD(*record, set, usDefringeHue1);
         record->usDefringeFlags =
@@ -300,7 +300,7 @@ void FReqManager::CompletedefringeRequest(tagAdjustmentParameters* record) {
     }
 }
 
-int InitiateQelIpRequest(SensorProfile const& profile, tagAdjustmentParameters* record, FRect const& rectangle,
+int InitiateQelIpRequest(const SensorProfile& profile, tagAdjustmentParameters* record, const FRect& rectangle,
                          uint32_t mode, stSurfacePointer* surfaces, void* rawImage, ProgressCallback progress,
                          int32_t progressBase, uint16_t capacityMiB, void* output, bool skip) {
     if (skip) return 0;
@@ -325,7 +325,7 @@ int InitiateQelIpRequest(SensorProfile const& profile, tagAdjustmentParameters* 
     return FailureResult(request.m_Status.ErrorCode(), true, true);
 }
 
-int InitiateQelAutoAdjustRequest(SensorProfile const& profile, tagAdjustmentParameters* record, E_SELF_ADJ kind,
+int InitiateQelAutoAdjustRequest(const SensorProfile& profile, tagAdjustmentParameters* record, E_SELF_ADJ kind,
                                  uint16_t x, uint16_t y, uint32_t mode, void* rawImage, stSurfacePointer* surfaces,
                                  ProgressCallback progress) {
     FReqManager manager(profile, record, FRect(), mode, rawImage, 0, nullptr);
@@ -351,7 +351,7 @@ int InitiateQelAutoAdjustRequest(SensorProfile const& profile, tagAdjustmentPara
     }
     manager.Run();
 
-    FAsync const& status = manager.GetRequest().m_Status;
+    const FAsync& status = manager.GetRequest().m_Status;
     if (status.IsComplete()) {
         if (kind == E_SELF_ADJ_GRAY_BALANCE) {
             manager.CompleteGrayBalanceRequest(record);
@@ -365,7 +365,7 @@ int InitiateQelAutoAdjustRequest(SensorProfile const& profile, tagAdjustmentPara
     return status.IsCancelled() ? 1 : FailureResult(status.ErrorCode(), false, true);
 }
 
-int InitiateQelComposeRequest(SensorProfile const& profile, tagAdjustmentParameters record, FRect const& rectangle,
+int InitiateQelComposeRequest(const SensorProfile& profile, tagAdjustmentParameters record, const FRect& rectangle,
                               uint32_t mode, stSurfacePointer* surfaces, void* frame, uint16_t total, uint16_t number,
                               double value, ProgressCallback progress, int32_t progressBase) {
     FReqManager manager(profile, &record, rectangle, mode, frame, 0, nullptr);
@@ -374,7 +374,7 @@ int InitiateQelComposeRequest(SensorProfile const& profile, tagAdjustmentParamet
     manager.SetupComposeRequest(surfaces, total, number, value, progress);
     manager.Run();
 
-    FIPManagerRequest const& request = manager.GetRequest();
+    const FIPManagerRequest& request = manager.GetRequest();
     if (request.m_Status.IsComplete()) return request.m_bAllCached ? 2 : 0;
     if (request.m_Status.IsCancelled()) return 1;
     if (request.m_Status.IsDivided()) return 3;

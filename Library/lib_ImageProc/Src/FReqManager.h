@@ -11,11 +11,11 @@
 // and steps it to its end. Built on the caller's stack.
 class FReqManager {
 public:
-    FReqManager(SensorProfile const& profile, tagAdjustmentParameters* record, FRect const& rectangle, uint32_t mode,
+    FReqManager(const SensorProfile& profile, tagAdjustmentParameters* record, const FRect& rectangle, uint32_t mode,
                 void* rawImage, uint16_t capacityMiB, void* output);
     ~FReqManager();
-    FReqManager(FReqManager const&) = delete;
-    FReqManager& operator=(FReqManager const&) = delete;
+    FReqManager(const FReqManager&) = delete;
+    FReqManager& operator=(const FReqManager&) = delete;
 
     void SetInitialProgress(int32_t base) { m_iProgressBase = base; }
     // Merge into the window's parameter set. The first wants a complete record to found a missing set.
@@ -56,7 +56,7 @@ private:
     void FillCommon(stSurfacePointer* surfaces, ProgressCallback progress);
     void KeepForNextCall();
 
-    SensorProfile const& m_Profile;
+    const SensorProfile& m_Profile;
     tagAdjustmentParameters* m_pRecord;
     FRect m_rcImage;
     uint32_t m_uiMode;
@@ -77,13 +77,13 @@ uint64_t OutputBytes(uint32_t columns, uint32_t rows, uint32_t bitDepth);
 // One call from merge to result code: 0 done, 1 cancelled, 2 all was composed already, 3 one part done, 4 a composition
 // must run first, negative on failure.
 inline constexpr int kDoneWithAutoAdjust = 100;  // done, and the caller's record holds measured values
-int InitiateQelIpRequest(SensorProfile const& profile, tagAdjustmentParameters* record, FRect const& rectangle,
+int InitiateQelIpRequest(const SensorProfile& profile, tagAdjustmentParameters* record, const FRect& rectangle,
                          uint32_t mode, stSurfacePointer* surfaces, void* rawImage, ProgressCallback progress,
                          int32_t progressBase, uint16_t capacityMiB, void* output, bool skip);
-int InitiateQelAutoAdjustRequest(SensorProfile const& profile, tagAdjustmentParameters* record, E_SELF_ADJ kind,
+int InitiateQelAutoAdjustRequest(const SensorProfile& profile, tagAdjustmentParameters* record, E_SELF_ADJ kind,
                                  uint16_t x, uint16_t y, uint32_t mode, void* rawImage, stSurfacePointer* surfaces,
                                  ProgressCallback progress);
-int InitiateQelComposeRequest(SensorProfile const& profile, tagAdjustmentParameters record, FRect const& rectangle,
+int InitiateQelComposeRequest(const SensorProfile& profile, tagAdjustmentParameters record, const FRect& rectangle,
                               uint32_t mode, stSurfacePointer* surfaces, void* frame, uint16_t total, uint16_t number,
                               double value, ProgressCallback progress, int32_t progressBase);
 int InitiateCleanUp(uint16_t windowId, E_FREE_DLL kind);

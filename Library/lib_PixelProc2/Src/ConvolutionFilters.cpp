@@ -18,7 +18,7 @@ static Float4 Narrow(Double4 v) { return __builtin_convertvector(v, Float4); }
 // Filters neighbouring samples side by side: `kCount` values, each of four lanes or of a single sample. The products
 // are single precision; `Sum` is what they add up in.
 template <class Value, class Sum, int kCount, int kChannels>
-static void FilterSamples(float* to, float const* from, ptrdiff_t stride, int size, float const* kernel,
+static void FilterSamples(float* to, const float* from, ptrdiff_t stride, int size, const float* kernel,
                           float divisor) {
     constexpr int kLanes = std::is_same_v<Value, float> ? 1 : 4;
     Sum sums[kCount] = {};
@@ -36,8 +36,8 @@ static void FilterSamples(float* to, float const* from, ptrdiff_t stride, int si
 }
 
 template <class Sum, class Sum4, class Pixel>
-static void Filter(FPixmapTemplate<Pixel> const& target, FPixmapTemplate<Pixel> const& source, unsigned int taps,
-                   float const* kernel, float divisor, unsigned int threads) {
+static void Filter(const FPixmapTemplate<Pixel>& target, const FPixmapTemplate<Pixel>& source, unsigned int taps,
+                   const float* kernel, float divisor, unsigned int threads) {
     if (taps % 2 == 0) throw FExceptionPixelProc2("QelConvFilter: the kernel size is not odd.");
     constexpr int kChannels = sizeof(Pixel) / sizeof(float), kAtOnce = 16;
     int size = static_cast<int>(taps), cols = source.GetCols() - size + 1, rows = source.GetRows() - size + 1;
@@ -45,7 +45,7 @@ static void Filter(FPixmapTemplate<Pixel> const& target, FPixmapTemplate<Pixel> 
     ptrdiff_t stride = source.GetBytesPerLine() / static_cast<ptrdiff_t>(sizeof(float));
     ForRowBands(static_cast<uint32_t>(rows), threads, [&](int first, int last) {
         for (int y = first; y <= last; ++y) {
-            auto from = reinterpret_cast<float const*>(source.GetRowPtr(y));
+            auto from = reinterpret_cast<const float*>(source.GetRowPtr(y));
             auto to = reinterpret_cast<float*>(target.PixelAt(size / 2, y + size / 2));
             int i = 0;
             for (; i + kAtOnce <= cols * kChannels; i += kAtOnce)
@@ -57,14 +57,14 @@ static void Filter(FPixmapTemplate<Pixel> const& target, FPixmapTemplate<Pixel> 
 }
 
 void FImageProcFilters::QelConvFilter(FPixmapTemplate<FPixelClassFlt32RGB>* target,
-                                      FPixmapTemplate<FPixelClassFlt32RGB> const* source, unsigned int size,
-                                      float const* kernel, unsigned int threads) {
+                                      const FPixmapTemplate<FPixelClassFlt32RGB>* source, unsigned int size,
+                                      const float* kernel, unsigned int threads) {
     float sum = std::accumulate(kernel, kernel + size * size, 0.0f);
     Filter<double, Double4>(*target, *source, size, kernel, sum == 0 ? 1 : sum, threads);
 }
 
 void FImageProcFilters::QelConvFilter(FPixmapTemplate<FPixelClassFlt32Mono>* target,
-                                      FPixmapTemplate<FPixelClassFlt32Mono> const* source, unsigned int size,
-                                      float const* kernel, unsigned int threads) {
+                                      const FPixmapTemplate<FPixelClassFlt32Mono>* source, unsigned int size,
+                                      const float* kernel, unsigned int threads) {
     Filter<float, Float4>(*target, *source, size, kernel, 1, threads);
 }

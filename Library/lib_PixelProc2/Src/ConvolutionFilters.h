@@ -8,10 +8,10 @@ class FImageProcFilters {
 public:
     // Divides by the sum of the kernel, unless that is 0.
     static void QelConvFilter(FPixmapTemplate<FPixelClassFlt32RGB>* target,
-                              FPixmapTemplate<FPixelClassFlt32RGB> const* source, unsigned int size,
-                              float const* kernel, unsigned int threads);
+                              const FPixmapTemplate<FPixelClassFlt32RGB>* source, unsigned int size,
+                              const float* kernel, unsigned int threads);
     // Leaves the weighted sum as it is.
     static void QelConvFilter(FPixmapTemplate<FPixelClassFlt32Mono>* target,
-                              FPixmapTemplate<FPixelClassFlt32Mono> const* source, unsigned int size,
-                              float const* kernel, unsigned int threads);
+                              const FPixmapTemplate<FPixelClassFlt32Mono>* source, unsigned int size,
+                              const float* kernel, unsigned int threads);
 };

@@ -79,7 +79,7 @@ struct Placement {
     double scaleX = 1, scaleY = 1;  // output pixels per source pixel
     Steps x, y;
 
-    Placement(FPixmap const& source, FRect const& rect, FSize const& output, FRect const& crop, unsigned int rotation)
+    Placement(const FPixmap& source, const FRect& rect, const FSize& output, const FRect& crop, unsigned int rotation)
         : turned(rotation % 180 != 0), width(turned ? output.GetRows() : output.GetCols()) {
         int height = turned ? output.GetCols() : output.GetRows();
         scaled = width != rect.GetCols() || height != rect.GetRows();
@@ -98,7 +98,7 @@ struct Placement {
                   source.GetRows());
     }
     template <class Target>
-    Target& PixelOf(FPixmapTemplate<Target> const& target, int atX, int atY) const {
+    Target& PixelOf(const FPixmapTemplate<Target>& target, int atX, int atY) const {
         return turned ? *target.PixelAt(atY, atX) : *target.PixelAt(atX, atY);
     }
 };
@@ -106,9 +106,9 @@ struct Placement {
 // Spreads an area over the cores. Turned rows run down the target, so they come in pieces whose lines stay in the cache
 // for the next rows.
 template <class Work>
-void ForTiles(Placement const& place, FRect const& area, Work const& work) {
+void ForTiles(const Placement& place, const FRect& area, const Work& work) {
     if (area.IsEmpty()) return;
-    int const width = place.turned ? 512 : area.GetCols();
+    const int width = place.turned ? 512 : area.GetCols();
     ForRowBands(static_cast<uint32_t>(area.GetRows()), NumSysCores(), [&](int first, int last) {
         for (int x = area.GetLeft(); x < area.GetRight(); x += width)
             work(FRect(x, area.GetTop() + first, std::min(x + width, area.GetRight()), area.GetTop() + last + 1));
@@ -117,11 +117,11 @@ void ForTiles(Placement const& place, FRect const& area, Work const& work) {
 
 // Copies without scaling. `copy` makes a target pixel of a source pixel.
 template <class Source, class Target, class Copy>
-void CopyTurned(FPixmapTemplate<Source> const& source, Placement const& place, FPixmapTemplate<Target> const& target,
-                Copy const& copy) {
-    ForTiles(place, FRect(0, 0, place.x.count, place.y.count), [&](FRect const& tile) {
+void CopyTurned(const FPixmapTemplate<Source>& source, const Placement& place, const FPixmapTemplate<Target>& target,
+                const Copy& copy) {
+    ForTiles(place, FRect(0, 0, place.x.count, place.y.count), [&](const FRect& tile) {
         for (int y = tile.GetTop(); y < tile.GetBottom(); ++y) {
-            Source const* from = source.PixelAt(place.x.PixelAt(0), place.y.PixelAt(y));
+            const Source* from = source.PixelAt(place.x.PixelAt(0), place.y.PixelAt(y));
             if (!place.turned && place.x.step > 0) {
                 Target* to = target.GetRowPtr(y);
                 for (int x = tile.GetLeft(); x < tile.GetRight(); ++x) copy(to[x], from[x]);
@@ -157,7 +157,7 @@ struct Conversion {
 template <class Source, class Target>
 using PartOf = std::conditional_t<kIsPlane<Source>, typename Target::Sample, Target>;
 template <class Target>
-void Put(Target& to, Target const& pixel) {
+void Put(Target& to, const Target& pixel) {
     to = pixel;
 }
 template <class Target>
@@ -171,7 +171,7 @@ void Put(Target& to, typename Target::Sample sample) {
 // Fills the edges, where there are no 4 x 4 pixels around a place in the source, with what `outside(x, y)` tells.
 // The result is the area inside.
 template <class Target, class Outside>
-FRect FillEdges(Placement const& place, FPixmapTemplate<Target> const& target, Outside const& outside) {
+FRect FillEdges(const Placement& place, const FPixmapTemplate<Target>& target, const Outside& outside) {
     FRect inside(0, 0, place.x.count, place.y.count);
     while (!inside.IsEmpty() && !place.x.IsInside(inside.GetX0())) inside.SetLeft(inside.GetLeft() + 1);
     while (!inside.IsEmpty() && !place.x.IsInside(inside.GetX1())) inside.SetRight(inside.GetRight() - 1);
@@ -194,8 +194,8 @@ struct FourRows {
     int rows[4];          // the last one fills up the four
     Float4 weights[256];  // 4 x 4 for each place between two pixels along the row
 
-    FourRows(Placement const& place, float const* kernel, int first, int last) {
-        float const* kernels[4];
+    FourRows(const Placement& place, const float* kernel, int first, int last) {
+        const float* kernels[4];
         for (int i = 0; i < 4; ++i) {
             rows[i] = std::min(first + i, last);
             kernels[i] = kernel + place.y.PlaceAt(rows[i]) * 256;
@@ -206,23 +206,23 @@ struct FourRows {
 
 // Blends the source pixels around the places `first` to `end` of the rows. `columns` is scratch memory.
 template <class Source, class Sum>
-void Blend(FPixmapTemplate<Source> const& source, Placement const& place, FourRows const& four, int first, int end,
+void Blend(const FPixmapTemplate<Source>& source, const Placement& place, const FourRows& four, int first, int end,
            Float4* columns, Sum* sums) {
     using Sample = typename Source::Sample;
     constexpr int kChannels = kIsPlane<Source> ? 1 : 3;
-    auto const [left, right] = std::minmax({place.x.PixelAt(first), place.x.PixelAt(end - 1)});
-    int const length = (right - left + 4) * kChannels;
+    const auto [left, right] = std::minmax({place.x.PixelAt(first), place.x.PixelAt(end - 1)});
+    const int length = (right - left + 4) * kChannels;
     for (int tap = 0; tap < 4; ++tap) {
-        Sample const* from[4];
+        const Sample* from[4];
         for (int i = 0; i < 4; ++i) {
             int row = place.y.PixelAt(four.rows[i]) - 1 + tap;
-            from[i] = reinterpret_cast<Sample const*>(source.PixelAt(left - 1, row));
+            from[i] = reinterpret_cast<const Sample*>(source.PixelAt(left - 1, row));
         }
         ToColumns(from, length, columns + tap * length);
     }
     for (int x = first; x < end; ++x) {
-        Float4 const* weight = four.weights + place.x.PlaceAt(x) * 16;
-        Float4 const* column = columns + (place.x.PixelAt(x) - left) * kChannels;
+        const Float4* weight = four.weights + place.x.PlaceAt(x) * 16;
+        const Float4* column = columns + (place.x.PixelAt(x) - left) * kChannels;
         Sum sum[kChannels]{};
 #pragma GCC unroll 1  // unrolled, one channel is added up after the other, and every addition waits for the last
         for (int tap = 0; tap < 4; ++tap, column += length, weight += 4)
@@ -235,11 +235,11 @@ constexpr int kPiece = 64;  // pixels of a row that are blended at a time, at mo
 
 // Puts the sums into the target.
 template <class Source, class Target, class Sum>
-void PutSums(Sum const* sums, Placement const& place, FourRows const& four, int first, int end,
-             Conversion<typename Target::Sample> const& convert, FPixmapTemplate<Target> const& target) {
+void PutSums(const Sum* sums, const Placement& place, const FourRows& four, int first, int end,
+             const Conversion<typename Target::Sample>& convert, const FPixmapTemplate<Target>& target) {
     using Part = PartOf<Source, Target>;
     using Sample = typename Target::Sample;
-    bool const inPlace = !place.turned && std::is_same_v<Part, Target>;
+    const bool inPlace = !place.turned && std::is_same_v<Part, Target>;
     Part parts[4][kPiece];
     Sample* to[4];
     for (int i = 0; i < 4; ++i)
@@ -251,15 +251,15 @@ void PutSums(Sum const* sums, Placement const& place, FourRows const& four, int 
 }
 
 template <class Source, class Target, class Outside>
-void Scale(FPixmapTemplate<Source> const& source, Placement const& place, FPixmapTemplate<Target> const& target,
-           Conversion<typename Target::Sample> const& convert, Outside const& outside) {
+void Scale(const FPixmapTemplate<Source>& source, const Placement& place, const FPixmapTemplate<Target>& target,
+           const Conversion<typename Target::Sample>& convert, const Outside& outside) {
     using Sum = std::conditional_t<std::is_integral_v<typename Source::Sample>, Double4, Float4>;
     constexpr int kChannels = kIsPlane<Source> ? 1 : 3;
-    auto const kernel = MakeInterpKernel(place.scaleX, place.scaleY);
+    const auto kernel = MakeInterpKernel(place.scaleX, place.scaleY);
     // With 384 bytes of a source row at a time, all that belongs to four rows stays in the cache.
-    int64_t const step = std::max<int64_t>(std::abs(place.x.step), 1);
-    int const piece = static_cast<int>(std::clamp<int64_t>((384 / sizeof(Source) << 16) / step, 1, kPiece));
-    ForTiles(place, FillEdges(place, target, outside), [&](FRect const& tile) {
+    const int64_t step = std::max<int64_t>(std::abs(place.x.step), 1);
+    const int piece = static_cast<int>(std::clamp<int64_t>((384 / sizeof(Source) << 16) / step, 1, kPiece));
+    ForTiles(place, FillEdges(place, target, outside), [&](const FRect& tile) {
         std::vector<Float4> columns(4 * kChannels * ((step * piece >> 16) + 5));
         Sum sums[kPiece * kChannels];
         for (int y = tile.GetTop(); y < tile.GetBottom(); y += 4) {
@@ -274,17 +274,17 @@ void Scale(FPixmapTemplate<Source> const& source, Placement const& place, FPixma
 }
 
 template <class Source, class Target, class Outside>
-double Render(char const* refusal, FPixmapTemplate<Source> const& source, FRect const& sourceRect,
-              FSize const& fullImage, FSize const& output, FRect const& crop, unsigned int rotation,
-              FPixmapTemplate<Target> const& target, Conversion<typename Target::Sample> const& convert,
-              Outside const& outside) {
+double Render(const char* refusal, const FPixmapTemplate<Source>& source, const FRect& sourceRect,
+              const FSize& fullImage, const FSize& output, const FRect& crop, unsigned int rotation,
+              const FPixmapTemplate<Target>& target, const Conversion<typename Target::Sample>& convert,
+              const Outside& outside) {
     if (rotation % 90) throw FExceptionPixelProc2(refusal);
     Placement place(source, sourceRect, output, crop, rotation);
     if (place.scaled) {
         Scale(source, place, target, convert, outside);
         return static_cast<double>(place.width) / fullImage.GetCols();
     }
-    CopyTurned(source, place, target, [&](Target& to, Source const& from) {
+    CopyTurned(source, place, target, [&](Target& to, const Source& from) {
         using Sample = typename Target::Sample;
         if constexpr (std::is_same_v<Source, Target>) {
             to = from;
@@ -300,9 +300,9 @@ double Render(char const* refusal, FPixmapTemplate<Source> const& source, FRect 
 }
 
 template <class Source, class Target>
-double RenderColor(char const* refusal, FPixmapTemplate<Source> const& source, FRect const& sourceRect,
-                   FSize const& fullImage, FSize const& output, FRect const& crop, unsigned int rotation, bool clamp,
-                   FPixmapTemplate<Target> const& target) {
+double RenderColor(const char* refusal, const FPixmapTemplate<Source>& source, const FRect& sourceRect,
+                   const FSize& fullImage, const FSize& output, const FRect& crop, unsigned int rotation, bool clamp,
+                   const FPixmapTemplate<Target>& target) {
     Conversion<typename Target::Sample> convert;
     if (convert.kWhole) convert.rounding = 0.5;
     if (clamp) convert.low = 0, convert.high = 32767, convert.limits = true;
@@ -317,14 +317,14 @@ double RenderColor(char const* refusal, FPixmapTemplate<Source> const& source, F
 namespace FPixelProc2 {
 
 template <class Source, class Target>
-double CropSizeRotateZt6(FPixmapTemplate<Source> const* source, FRect sourceRect, FSize fullImage, FSize output,
+double CropSizeRotateZt6(const FPixmapTemplate<Source>* source, FRect sourceRect, FSize fullImage, FSize output,
                          FRect crop, unsigned int rotation, bool clamp, FPixmapTemplate<Target>* target) {
     return RenderColor("CropSizeRotateZt6: rotation is not multiple of 90 degrees.", *source, sourceRect, fullImage,
                        output, crop, rotation, clamp, *target);
 }
 
 template <class Source, class Target>
-void CropSizeRotateMono(FPixmapTemplate<Source> const* source, FRect sourceRect, FSize fullImage, FSize output,
+void CropSizeRotateMono(const FPixmapTemplate<Source>* source, FRect sourceRect, FSize fullImage, FSize output,
                         FRect crop, unsigned int rotation, FPixmapTemplate<Target>* target) {
     using Sample = typename Target::Sample;
     auto outside = [=](int x, int y) {
@@ -337,9 +337,9 @@ void CropSizeRotateMono(FPixmapTemplate<Source> const* source, FRect sourceRect,
            rotation, *target, Conversion<Sample>(), outside);
 }
 
-double CropSizeRotateMore(FPixmapTemplate<FPixelClass48SRGB> const* source, FRect sourceRect, FSize fullImage,
+double CropSizeRotateMore(const FPixmapTemplate<FPixelClass48SRGB>* source, FRect sourceRect, FSize fullImage,
                           FSize output, FRect crop, unsigned int rotation,
-                          FLUTTemplate<short, FColorInt16> const* curve, FPixmapTemplate<FPixelClass48SRGB>* target,
+                          const FLUTTemplate<short, FColorInt16>* curve, FPixmapTemplate<FPixelClass48SRGB>* target,
                           FPixmapTemplate<FPixelClass16SMono>* luma, double strength, int range, int) {
     double factor = RenderColor("CropSizeRotateMore: rotation is not multiple of 90 degrees.", *source, sourceRect,
                                 fullImage, output, crop, rotation, false, *target);
@@ -347,7 +347,7 @@ double CropSizeRotateMore(FPixmapTemplate<FPixelClass48SRGB> const* source, FRec
     for (int i = 0; i < 1000; ++i) lift[i] = (std::tanh(i / 40.0 - 4) + 1) * (range / 2);
     auto liftOf = [&](int excess) { return excess < 0 ? 0 : lift[std::min(excess, 999)]; };
     auto toned = [&](int value) { return curve->GetData()[static_cast<uint32_t>(value) & curve->GetMask()]; };
-    auto const scale = static_cast<uint32_t>(static_cast<int>(16384 * strength));
+    const auto scale = static_cast<uint32_t>(static_cast<int>(16384 * strength));
     for (int y = 0; y < crop.GetRows(); ++y)
         for (int x = 0; x < crop.GetCols(); ++x) {
             FPixelClass48SRGB& pixel = *target->PixelAt(x, y);
@@ -363,7 +363,7 @@ double CropSizeRotateMore(FPixmapTemplate<FPixelClass48SRGB> const* source, FRec
 namespace {
 
 template <class Pixel>
-void CutAndTurn(FPixmapTemplate<Pixel> const& source, FPixmapTemplate<Pixel> const& target, FRect const& crop,
+void CutAndTurn(const FPixmapTemplate<Pixel>& source, const FPixmapTemplate<Pixel>& target, const FRect& crop,
                 FRect inner, unsigned int rotation) {
     if (rotation % 90 || rotation >= 360) return;
     FSize size(crop.GetCols(), crop.GetRows());
@@ -372,34 +372,34 @@ void CutAndTurn(FPixmapTemplate<Pixel> const& source, FPixmapTemplate<Pixel> con
     inner.SetCols(turned ? size.GetRows() : size.GetCols());
     inner.SetRows(turned ? size.GetCols() : size.GetRows());
     CopyTurned(source, Placement(source, inner, size, all, rotation), target,
-               [](Pixel& to, Pixel const& from) { to = from; });
+               [](Pixel& to, const Pixel& from) { to = from; });
 }
 
 }  // namespace
 
 template <class Pixel>
-void DeleteMarginLoupeLuma(FPixmapTemplate<Pixel> const* source, FPixmapTemplate<Pixel>* target, FRect crop,
+void DeleteMarginLoupeLuma(const FPixmapTemplate<Pixel>* source, FPixmapTemplate<Pixel>* target, FRect crop,
                            FRect inner, unsigned int rotation) {
     CutAndTurn(*source, *target, crop, inner, rotation);
     FDebugPrintf("Delete Margin of Loupe area \n");
 }
 
 template <class Pixel>
-void DeleteMarginLoupeChroma(FPixmapTemplate<Pixel> const* source, FPixmapTemplate<Pixel>* target, FRect crop,
+void DeleteMarginLoupeChroma(const FPixmapTemplate<Pixel>* source, FPixmapTemplate<Pixel>* target, FRect crop,
                              FRect inner, unsigned int rotation) {
     CutAndTurn(*source, *target, crop, inner, rotation);
     FDebugPrintf("Detect Margin of Loupe area \n");
 }
 
 #define COLOR(Source, Target)                                                                                     \
-    template double CropSizeRotateZt6(FPixmapTemplate<Source> const*, FRect, FSize, FSize, FRect, unsigned, bool, \
+    template double CropSizeRotateZt6(const FPixmapTemplate<Source>*, FRect, FSize, FSize, FRect, unsigned, bool, \
                                       FPixmapTemplate<Target>*)
 COLOR(FPixelClassFlt32RGB, FPixelClassFlt32RGB);
 COLOR(FPixelClassFlt32RGB, FPixelClass48SRGB);
 COLOR(FPixelClass48SRGB, FPixelClass48SRGB);
 COLOR(FPixelClass48RGB, FPixelClass48RGB);
 #define MONO(Source, Target)                                                                               \
-    template void CropSizeRotateMono(FPixmapTemplate<Source> const*, FRect, FSize, FSize, FRect, unsigned, \
+    template void CropSizeRotateMono(const FPixmapTemplate<Source>*, FRect, FSize, FSize, FRect, unsigned, \
                                      FPixmapTemplate<Target>*)
 MONO(FPixelClass8Mono, FPixelClass8Mono);
 MONO(FPixelClass16SMono, FPixelClass16SMono);
@@ -408,7 +408,7 @@ MONO(FPixelClassFlt32Mono, FPixelClass48SRGB);
 MONO(FPixelClassFlt32Mono, FPixelClass48RGB);
 MONO(FPixelClassFlt32Mono, FPixelClassFlt32RGB);
 #define LOUPE(name, Pixel) \
-    template void name(FPixmapTemplate<Pixel> const*, FPixmapTemplate<Pixel>*, FRect, FRect, unsigned)
+    template void name(const FPixmapTemplate<Pixel>*, FPixmapTemplate<Pixel>*, FRect, FRect, unsigned)
 LOUPE(DeleteMarginLoupeLuma, FPixelClass16SMono);
 LOUPE(DeleteMarginLoupeLuma, FPixelClassFlt32Mono);
 LOUPE(DeleteMarginLoupeChroma, FPixelClass48RGB);

@@ -23,29 +23,29 @@ namespace FPixelProc2 {
 // `clamp` limits blended samples to 0..32767. The result is the scale factor, 1 for a copy: the output's size along the
 // source's rows by the columns of the full image.
 template <class Source, class Target>
-double CropSizeRotateZt6(FPixmapTemplate<Source> const* source, FRect sourceRect, FSize fullImage, FSize output,
+double CropSizeRotateZt6(const FPixmapTemplate<Source>* source, FRect sourceRect, FSize fullImage, FSize output,
                          FRect crop, unsigned int rotation, bool clamp, FPixmapTemplate<Target>* target);
 
 // Planes: from 8Mono, 16SMono or Flt32Mono into the same, or from Flt32Mono into the blue channel of a colour picture,
 // whose other channels stay.
 template <class Source, class Target>
-void CropSizeRotateMono(FPixmapTemplate<Source> const* source, FRect sourceRect, FSize fullImage, FSize output,
+void CropSizeRotateMono(const FPixmapTemplate<Source>* source, FRect sourceRect, FSize fullImage, FSize output,
                         FRect crop, unsigned int rotation, FPixmapTemplate<Target>* target);
 
 // Colour through a tone curve, and its luma. Where green exceeds both red and blue it is lifted further, in the end by
 // `strength` x (range / 2) squared x 4.
-double CropSizeRotateMore(FPixmapTemplate<FPixelClass48SRGB> const* source, FRect sourceRect, FSize fullImage,
+double CropSizeRotateMore(const FPixmapTemplate<FPixelClass48SRGB>* source, FRect sourceRect, FSize fullImage,
                           FSize output, FRect crop, unsigned int rotation,
-                          FLUTTemplate<short, FColorInt16> const* curve, FPixmapTemplate<FPixelClass48SRGB>* target,
+                          const FLUTTemplate<short, FColorInt16>* curve, FPixmapTemplate<FPixelClass48SRGB>* target,
                           FPixmapTemplate<FPixelClass16SMono>* luma, double strength, int range, int unused);
 
 // Cut a loupe picture out of its margins and turn it, without scaling. `crop` tells the size of the result, `inner` the
 // corner of the wanted part in the source. Rotations other than 0, 90, 180 and 270 copy nothing.
 template <class Pixel>  // 16SMono, Flt32Mono
-void DeleteMarginLoupeLuma(FPixmapTemplate<Pixel> const* source, FPixmapTemplate<Pixel>* target, FRect crop,
+void DeleteMarginLoupeLuma(const FPixmapTemplate<Pixel>* source, FPixmapTemplate<Pixel>* target, FRect crop,
                            FRect inner, unsigned int rotation);
 template <class Pixel>  // 48RGB, 48SRGB
-void DeleteMarginLoupeChroma(FPixmapTemplate<Pixel> const* source, FPixmapTemplate<Pixel>* target, FRect crop,
+void DeleteMarginLoupeChroma(const FPixmapTemplate<Pixel>* source, FPixmapTemplate<Pixel>* target, FRect crop,
                              FRect inner, unsigned int rotation);
 
 }  // namespace FPixelProc2

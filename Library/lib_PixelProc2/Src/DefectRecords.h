@@ -42,7 +42,7 @@ struct FBadPixelClusterZt7 {
     uint32_t Class() const { return shape >> 14; }
     uint32_t Bytes() const { return 8u + 2u * count; }
     // Row offset in bits 10-15, column offset in 4-9, bad channels in 0-3.
-    uint16_t const* Pixels() const { return reinterpret_cast<uint16_t const*>(this + 1); }
+    const uint16_t* Pixels() const { return reinterpret_cast<const uint16_t*>(this + 1); }
 };
 
 // The same for the blue plane: anchors count from 0, an entry has the row offset in its high byte, the column offset in

@@ -40,7 +40,7 @@ struct Call {
 constexpr std::chrono::microseconds kPatience(50);
 
 template <class Condition>
-bool ComesTrueSoon(Condition const& condition) {
+bool ComesTrueSoon(const Condition& condition) {
     if (condition()) return true;
     auto end = std::chrono::steady_clock::now() + kPatience;
     do {
@@ -97,7 +97,7 @@ private:
         m_Threads.reserve(count);
         try {
             while (m_Threads.size() < count) m_Threads.emplace_back([this, crew = m_uiCrew.load()] { Work(crew); });
-        } catch (std::system_error const&) {  // those that did start do the work
+        } catch (const std::system_error&) {  // those that did start do the work
         }
     }
 

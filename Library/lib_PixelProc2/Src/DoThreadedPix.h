@@ -38,11 +38,11 @@ uint32_t NumSysCores();
 
 // Runs `body(firstRow, lastRow)` (inclusive) over row bands: DoThreadedPix for a callable with state.
 template <class Body>
-void ForRowBands(uint32_t rows, uint32_t workers, Body const& body) {
+void ForRowBands(uint32_t rows, uint32_t workers, const Body& body) {
     DoThreadedPix(
         [](void* record) {
             auto band = static_cast<PixBandRecord*>(record);
-            (*static_cast<Body const*>(band->params))(static_cast<int>(band->firstRow),
+            (*static_cast<const Body*>(band->params))(static_cast<int>(band->firstRow),
                                                       static_cast<int>(band->lastRow));
         },
         nullptr, nullptr, rows, const_cast<Body*>(&body), workers);

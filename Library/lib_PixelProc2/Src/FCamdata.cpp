@@ -60,10 +60,10 @@ void SwapBytes(Bytes bytes, size_t width) {
 // The text that begins there, if it ends inside.
 std::optional<std::string_view> TextAt(Bytes bytes, uint64_t offset) {
     Bytes text = From(bytes, offset);
-    void const* end = text.empty() ? nullptr : std::memchr(text.data(), 0, text.size());
+    const void* end = text.empty() ? nullptr : std::memchr(text.data(), 0, text.size());
     if (!end) return {};
-    char const* begin = reinterpret_cast<char const*>(text.data());
-    return std::string_view(begin, static_cast<char const*>(end));
+    const char* begin = reinterpret_cast<const char*>(text.data());
+    return std::string_view(begin, static_cast<const char*>(end));
 }
 
 char Folded(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 'a' - 'A') : c; }
@@ -94,7 +94,7 @@ struct Block {
 class FCamdataImpl {
 public:
     explicit FCamdataImpl(Bytes buffer);
-    Block const* FindBlock(char const* name, uint32_t kind) const;
+    const Block* FindBlock(const char* name, uint32_t kind) const;
 
 private:
     void Parse(Bytes buffer);
@@ -103,7 +103,7 @@ private:
     std::vector<Bytes> FindSections(Bytes file) const;
     void ParseBlocks(Bytes range);
     bool ParseMatrix(Block& block);
-    bool ParsePropList(Block const& block);
+    bool ParsePropList(const Block& block);
 
     bool m_bSwapped = false;                            // the buffer came in the other byte order
     std::vector<std::pair<Bytes, size_t>> m_Converted;  // what was converted so far, and the width of its numbers
@@ -247,7 +247,7 @@ bool FCamdataImpl::ParseMatrix(Block& block) {
     return true;
 }
 
-bool FCamdataImpl::ParsePropList(Block const& block) {
+bool FCamdataImpl::ParsePropList(const Block& block) {
     if (Major(block.bytes) != 1) return false;
     Bytes record = block.Data();  // pair count, offset of the texts; then the offsets of name and value a pair
     if (record.size() < 2 * kWord) return true;
@@ -258,14 +258,14 @@ bool FCamdataImpl::ParsePropList(Block const& block) {
     return true;
 }
 
-Block const* FCamdataImpl::FindBlock(char const* name, uint32_t kind) const {
+const Block* FCamdataImpl::FindBlock(const char* name, uint32_t kind) const {
     auto found = name ? m_Blocks.find(name) : m_Blocks.end();
     return found != m_Blocks.end() && found->second.Kind() == kind ? &found->second : nullptr;
 }
 
 FCamMatrix::FCamMatrix(unsigned int iDimCount) : m_aSizes(iDimCount) { F_ASSERT(SOURCE, iDimCount); }
 
-unsigned int FCamMatrix::GetOffset(unsigned int const* pCoords) const {
+unsigned int FCamMatrix::GetOffset(const unsigned int* pCoords) const {
     F_ASSERT(SOURCE, pCoords);
     unsigned int offset = 0;
     for (size_t i = 0; i < m_aSizes.size(); i++) offset = offset * m_aSizes[i] + pCoords[i];
@@ -280,19 +280,19 @@ uint64_t FCamMatrix::GetElementCount() const {
     return count;
 }
 
-FCamdata::FCamdata(unsigned char const* buffer, unsigned int size)
+FCamdata::FCamdata(const unsigned char* buffer, unsigned int size)
     : m_pImpl(std::make_unique<FCamdataImpl>(Bytes(const_cast<unsigned char*>(buffer), size))) {}
 
 FCamdata::~FCamdata() = default;
 
-FCamMatrix const* FCamdata::FindMatrix(char const* name) const {
-    Block const* block = m_pImpl->FindBlock(name, kMatrix);
+const FCamMatrix* FCamdata::FindMatrix(const char* name) const {
+    const Block* block = m_pImpl->FindBlock(name, kMatrix);
     return block && block->matrix ? &*block->matrix : nullptr;
 }
 
-FCamMatrix const* FCamdata::FindMatrix(char const* name, FCamMatrix::Type type, unsigned int dimCount,
-                                       unsigned int const* sizes) const {
-    FCamMatrix const* matrix = FindMatrix(name);
+const FCamMatrix* FCamdata::FindMatrix(const char* name, FCamMatrix::Type type, unsigned int dimCount,
+                                       const unsigned int* sizes) const {
+    const FCamMatrix* matrix = FindMatrix(name);
     if (!matrix || matrix->GetType() != type || (dimCount != 0 && dimCount != matrix->GetDimCount())) return nullptr;
     for (unsigned int i = 0; sizes && i < matrix->GetDimCount(); i++) {
         if (sizes[i] != matrix->GetDimSize(i)) return nullptr;
@@ -301,7 +301,7 @@ FCamMatrix const* FCamdata::FindMatrix(char const* name, FCamMatrix::Type type, 
 }
 
 // The bytes of a text or binary block, which follow their number.
-static unsigned char const* Contents(Block const* block, unsigned int& length) {
+static const unsigned char* Contents(const Block* block, unsigned int& length) {
     length = 0;
     if (!block || Major(block->bytes) != 1) return nullptr;
     Bytes data = block->Data();
@@ -310,16 +310,16 @@ static unsigned char const* Contents(Block const* block, unsigned int& length) {
     return data.data() + kWord;
 }
 
-char const* FCamdata::FindTextBlock(char const* name, unsigned int& length) const {
-    return reinterpret_cast<char const*>(Contents(m_pImpl->FindBlock(name, kText), length));
+const char* FCamdata::FindTextBlock(const char* name, unsigned int& length) const {
+    return reinterpret_cast<const char*>(Contents(m_pImpl->FindBlock(name, kText), length));
 }
 
-unsigned char const* FCamdata::FindBinaryBlock(char const* name, unsigned int& length) const {
+const unsigned char* FCamdata::FindBinaryBlock(const char* name, unsigned int& length) const {
     return Contents(m_pImpl->FindBlock(name, kBinary), length);
 }
 
-bool FCamdata::ReadPropList(char const* name, FPropList* list) const {
-    Block const* block = m_pImpl->FindBlock(name, kList);
+bool FCamdata::ReadPropList(const char* name, FPropList* list) const {
+    const Block* block = m_pImpl->FindBlock(name, kList);
     if (!list || !block) return false;
     Bytes record = block->Data();
     if (record.size() < 2 * kWord || Word(record, 0) > (record.size() / kWord - 2) / 2) return false;
@@ -333,7 +333,7 @@ bool FCamdata::ReadPropList(char const* name, FPropList* list) const {
         if (!text || text->size() + 1 > left) return false;
         left -= text->size() + 1;
     }
-    auto text = [&](size_t i) { return reinterpret_cast<char const*>(pool.data() + Word(record, 2 + i)); };
+    auto text = [&](size_t i) { return reinterpret_cast<const char*>(pool.data() + Word(record, 2 + i)); };
     for (size_t i = 0; i < texts; i += 2) list->AddPropPair(text(i), text(i + 1));
     return true;
 }

@@ -13,30 +13,30 @@ public:
     enum Type : int32_t { INT16 = 0, INT32 = 1, UINT32 = 2, FLOAT32 = 3, BITS64 = 4, UINT8 = 5, UINT16 = 6, NONE = 7 };
 
     explicit FCamMatrix(unsigned int dimCount);                // asserts that the count is not 0
-    unsigned int GetOffset(unsigned int const* coords) const;  // unchecked
+    unsigned int GetOffset(const unsigned int* coords) const;  // unchecked
     unsigned int GetDimCount() const { return static_cast<unsigned int>(m_aSizes.size()); }
     unsigned int GetDimSize(unsigned int dim) const { return dim < m_aSizes.size() ? m_aSizes[dim] : 0; }
     uint64_t GetElementCount() const;
     Type GetType() const { return m_eType; }
 
     // The elements, or null when they are of another type.
-    int16_t const* GetDataINT16() const { return GetData<int16_t>(INT16); }
-    int32_t const* GetDataINT32() const { return GetData<int32_t>(INT32); }
-    uint32_t const* GetDataUINT32() const { return GetData<uint32_t>(UINT32); }
-    float const* GetDataFLOAT32() const { return GetData<float>(FLOAT32); }
-    uint8_t const* GetDataUINT8() const { return GetData<uint8_t>(UINT8); }
-    uint16_t const* GetDataUINT16() const { return GetData<uint16_t>(UINT16); }
+    const int16_t* GetDataINT16() const { return GetData<int16_t>(INT16); }
+    const int32_t* GetDataINT32() const { return GetData<int32_t>(INT32); }
+    const uint32_t* GetDataUINT32() const { return GetData<uint32_t>(UINT32); }
+    const float* GetDataFLOAT32() const { return GetData<float>(FLOAT32); }
+    const uint8_t* GetDataUINT8() const { return GetData<uint8_t>(UINT8); }
+    const uint16_t* GetDataUINT16() const { return GetData<uint16_t>(UINT16); }
 
 private:
     friend class FCamdataImpl;
     template <class T>
-    T const* GetData(Type type) const {
-        return m_eType == type ? static_cast<T const*>(m_pData) : nullptr;
+    const T* GetData(Type type) const {
+        return m_eType == type ? static_cast<const T*>(m_pData) : nullptr;
     }
 
     Type m_eType = NONE;
     std::vector<unsigned int> m_aSizes;  // outermost first
-    void const* m_pData = nullptr;
+    const void* m_pData = nullptr;
     std::unique_ptr<unsigned char[]> m_pAligned;  // the copy
 };
 
@@ -46,18 +46,18 @@ private:
 // look-ups answer lies inside it. Look-ups never throw and may run on several threads.
 class FCamdata {
 public:
-    FCamdata(unsigned char const* buffer, unsigned int size);  // throws FException when it is no calibration data
+    FCamdata(const unsigned char* buffer, unsigned int size);  // throws FException when it is no calibration data
     ~FCamdata();
-    FCamdata(FCamdata const&) = delete;
-    FCamdata& operator=(FCamdata const&) = delete;
+    FCamdata(const FCamdata&) = delete;
+    FCamdata& operator=(const FCamdata&) = delete;
 
-    FCamMatrix const* FindMatrix(char const* name) const;
+    const FCamMatrix* FindMatrix(const char* name) const;
     // Null unless type, dimension count (0: any) and sizes (null: any) are as asked.
-    FCamMatrix const* FindMatrix(char const* name, FCamMatrix::Type type, unsigned int dimCount,
-                                 unsigned int const* sizes) const;
-    char const* FindTextBlock(char const* name, unsigned int& length) const;
-    unsigned char const* FindBinaryBlock(char const* name, unsigned int& length) const;
-    bool ReadPropList(char const* name, FPropList* list) const;
+    const FCamMatrix* FindMatrix(const char* name, FCamMatrix::Type type, unsigned int dimCount,
+                                 const unsigned int* sizes) const;
+    const char* FindTextBlock(const char* name, unsigned int& length) const;
+    const unsigned char* FindBinaryBlock(const char* name, unsigned int& length) const;
+    bool ReadPropList(const char* name, FPropList* list) const;
 
 private:
     std::unique_ptr<class FCamdataImpl> m_pImpl;

@@ -48,19 +48,19 @@ constexpr ColorTempMatrix ColorTempMatrices[] = {
 constexpr FColorMatrix kBuiltInMatrix = {2.9063, -2.9219, 1.0156, -1.5781, 3.25, -0.6719, 1.2578, -5.0391, 4.7813};
 
 bool IsUsable(double value) { return std::isfinite(value) && std::fabs(value) >= 1e-9; }
-bool IsUsable(FColorMatrix const& matrix) {
+bool IsUsable(const FColorMatrix& matrix) {
     return std::ranges::all_of(matrix.m, [](double element) { return IsUsable(element); });
 }
 
 // Scales the rows so that `gains` comes out grey, as bright as it was.
-FColorMatrix Neutralized(FColorMatrix const& matrix, FColorFloat const& gains) {
+FColorMatrix Neutralized(const FColorMatrix& matrix, const FColorFloat& gains) {
     FColorFloat white = matrix * gains;
     return FColorMatrix(FColorFloat(white.Luminance()) / white) * matrix;
 }
 
 }  // namespace
 
-FColorMatrix operator*(FColorMatrix const& left, FColorMatrix const& right) {
+FColorMatrix operator*(const FColorMatrix& left, const FColorMatrix& right) {
     FColorMatrix product;
     for (int row = 0; row < 9; row += 3) {
         for (int col = 0; col < 3; col++) {
@@ -71,14 +71,14 @@ FColorMatrix operator*(FColorMatrix const& left, FColorMatrix const& right) {
     return product;
 }
 
-FColorMatrix operator*(FColorMatrix const& matrix, double factor) {
+FColorMatrix operator*(const FColorMatrix& matrix, double factor) {
     FColorMatrix scaled = matrix;
     for (double& element : scaled.m) element *= factor;
     return scaled;
 }
 
-FColorFloat operator*(FColorMatrix const& matrix, FColorFloat const& column) {
-    auto row = [&](double const* m) { return m[0] * column.r + m[1] * column.g + m[2] * column.b; };
+FColorFloat operator*(const FColorMatrix& matrix, const FColorFloat& column) {
+    auto row = [&](const double* m) { return m[0] * column.r + m[1] * column.g + m[2] * column.b; };
     return {row(matrix.m), row(matrix.m + 3), row(matrix.m + 6)};
 }
 
@@ -94,8 +94,8 @@ FColorMatrix FColorMatrixUtils::CreateColorSpaceWhitePoint(FColorSpace space, FW
 FColorMatrix FColorMatrixUtils::CreateColorTemp(double kelvin) {
     if (kelvin <= std::begin(ColorTempMatrices)->kelvin) return std::begin(ColorTempMatrices)->matrix;
     if (kelvin >= std::rbegin(ColorTempMatrices)->kelvin) return std::rbegin(ColorTempMatrices)->matrix;
-    for (ColorTempMatrix const* low = ColorTempMatrices; low + 1 < std::end(ColorTempMatrices); low++) {
-        ColorTempMatrix const* high = low + 1;
+    for (const ColorTempMatrix* low = ColorTempMatrices; low + 1 < std::end(ColorTempMatrices); low++) {
+        const ColorTempMatrix* high = low + 1;
         if (!(low->kelvin <= kelvin && kelvin < high->kelvin)) continue;
         FColorMatrix between;
         double t = (high->kelvin - kelvin) / (high->kelvin - low->kelvin);
@@ -105,45 +105,45 @@ FColorMatrix FColorMatrixUtils::CreateColorTemp(double kelvin) {
     throw FException("Can't find color temperature correction in color temp tables.");
 }
 
-FColorMatrix FColorMatrixUtils::MakeNeutralColorMatrix(FColorMatrix const& camera, FColorSpace space, FWhitePoint white,
-                                                       double kelvin, double scale, FColorFloat const& gains) {
+FColorMatrix FColorMatrixUtils::MakeNeutralColorMatrix(const FColorMatrix& camera, FColorSpace space, FWhitePoint white,
+                                                       double kelvin, double scale, const FColorFloat& gains) {
     FColorMatrix fromXYZ = CreateColorSpaceWhitePoint(space, white);
     if (kelvin == 0 && fabs(gains) != FColorFloat(1)) return Neutralized(fromXYZ * camera, gains) * scale;
     return fromXYZ * CreateColorTemp(kelvin == 0 ? 5500 : kelvin) * camera * scale;
 }
 
-FColorMatrix FColorMatrixUtils::MakeNeutralColorMatrix2(FColorMatrix const& camera, FColorSpace space, double scale,
-                                                        FColorFloat const& gains, double saturation) {
+FColorMatrix FColorMatrixUtils::MakeNeutralColorMatrix2(const FColorMatrix& camera, FColorSpace space, double scale,
+                                                        const FColorFloat& gains, double saturation) {
     double k = -saturation / 6;
     FColorMatrix saturate(1 - 2 * k, k, k, k, 1 - 2 * k, k, k, k, 1 - 2 * k);
     FColorMatrix result = CreateColorSpaceWhitePoint(space, 1) * saturate * camera;
     return (gains.r == -1 ? result : Neutralized(result, gains)) * scale;
 }
 
-double FColorMatrixUtils::CalculateDeterminant(FColorMatrix const& matrix) {
-    double const* m = matrix.m;
+double FColorMatrixUtils::CalculateDeterminant(const FColorMatrix& matrix) {
+    const double* m = matrix.m;
     return m[0] * (m[4] * m[8] - m[7] * m[5]) - m[1] * (m[3] * m[8] - m[6] * m[5]) + m[2] * (m[3] * m[7] - m[6] * m[4]);
 }
 
-FColorMatrix FColorMatrixUtils::CalculateInverse(FColorMatrix const& matrix) {
-    double const* m = matrix.m;
+FColorMatrix FColorMatrixUtils::CalculateInverse(const FColorMatrix& matrix) {
+    const double* m = matrix.m;
     FColorMatrix adjugate(m[4] * m[8] - m[5] * m[7], -(m[1] * m[8] - m[7] * m[2]), m[1] * m[5] - m[4] * m[2],
                           -(m[3] * m[8] - m[5] * m[6]), m[0] * m[8] - m[6] * m[2], -(m[0] * m[5] - m[3] * m[2]),
                           m[3] * m[7] - m[6] * m[4], -(m[0] * m[7] - m[6] * m[1]), m[0] * m[4] - m[1] * m[3]);
     return adjugate * (1 / CalculateDeterminant(matrix));
 }
 
-FColorMatrix FColorMatrixUtils::CalculateTranspose(FColorMatrix const& matrix) {
-    double const* m = matrix.m;
+FColorMatrix FColorMatrixUtils::CalculateTranspose(const FColorMatrix& matrix) {
+    const double* m = matrix.m;
     return {m[0], m[3], m[6], m[1], m[4], m[7], m[2], m[5], m[8]};
 }
 
-void FColorMatrixUtils::MatrixTrace(FColorMatrix const&, char const*) {}
+void FColorMatrixUtils::MatrixTrace(const FColorMatrix&, const char*) {}
 
-void ValidateWBGain(FColorFloat* gains, FColorFloat const* def) {
+void ValidateWBGain(FColorFloat* gains, const FColorFloat* def) {
     if (!IsUsable(gains->r) || !IsUsable(gains->g) || !IsUsable(gains->b)) *gains = *def;
 }
 
-void ValidateCCM(FColorMatrix* matrix, FColorMatrix const* def) {
+void ValidateCCM(FColorMatrix* matrix, const FColorMatrix* def) {
     if (!IsUsable(*matrix)) *matrix = IsUsable(*def) ? *def : kBuiltInMatrix;
 }

@@ -10,14 +10,14 @@ struct FColorMatrix {
     constexpr FColorMatrix(double m0, double m1, double m2, double m3, double m4, double m5, double m6, double m7,
                            double m8)
         : m{m0, m1, m2, m3, m4, m5, m6, m7, m8} {}
-    constexpr explicit FColorMatrix(FColorFloat const& diagonal)
+    constexpr explicit FColorMatrix(const FColorFloat& diagonal)
         : m{diagonal.r, 0, 0, 0, diagonal.g, 0, 0, 0, diagonal.b} {}
-    bool operator==(FColorMatrix const&) const = default;
+    bool operator==(const FColorMatrix&) const = default;
 };
 
-FColorMatrix operator*(FColorMatrix const& left, FColorMatrix const& right);
-FColorMatrix operator*(FColorMatrix const& matrix, double factor);
-FColorFloat operator*(FColorMatrix const& matrix, FColorFloat const& column);
+FColorMatrix operator*(const FColorMatrix& left, const FColorMatrix& right);
+FColorMatrix operator*(const FColorMatrix& matrix, double factor);
+FColorFloat operator*(const FColorMatrix& matrix, const FColorFloat& column);
 
 // An output colour space, 0 (none) to 11; 1 and 2 are sRGB, 3 is Adobe RGB.
 using FColorSpace = unsigned int;
@@ -31,25 +31,25 @@ public:
     static FColorMatrix CreateColorTemp(double kelvin);
     // The camera matrix taken to the colour space so that `gains` comes out grey, times `scale`. A temperature other
     // than 0 corrects by temperature instead.
-    static FColorMatrix MakeNeutralColorMatrix(FColorMatrix const& camera, FColorSpace space, FWhitePoint white,
-                                               double kelvin, double scale, FColorFloat const& gains);
+    static FColorMatrix MakeNeutralColorMatrix(const FColorMatrix& camera, FColorSpace space, FWhitePoint white,
+                                               double kelvin, double scale, const FColorFloat& gains);
     // The same for white point 1 with a saturation step; a red gain of -1 turns the neutralisation off.
-    static FColorMatrix MakeNeutralColorMatrix2(FColorMatrix const& camera, FColorSpace space, double scale,
-                                                FColorFloat const& gains, double saturation);
-    static double CalculateDeterminant(FColorMatrix const& matrix);
-    static FColorMatrix CalculateInverse(FColorMatrix const& matrix);  // infinite or NaN for a singular matrix
-    static FColorMatrix CalculateTranspose(FColorMatrix const& matrix);
-    static void MatrixTrace(FColorMatrix const& matrix, char const* label);
+    static FColorMatrix MakeNeutralColorMatrix2(const FColorMatrix& camera, FColorSpace space, double scale,
+                                                const FColorFloat& gains, double saturation);
+    static double CalculateDeterminant(const FColorMatrix& matrix);
+    static FColorMatrix CalculateInverse(const FColorMatrix& matrix);  // infinite or NaN for a singular matrix
+    static FColorMatrix CalculateTranspose(const FColorMatrix& matrix);
+    static void MatrixTrace(const FColorMatrix& matrix, const char* label);
 };
 
 // The step t from a to b; t is taken at single precision.
 template <class T>
-T InterpolateValue(T const& a, T const& b, double t) {
+T InterpolateValue(const T& a, const T& b, double t) {
     return (b - a) * static_cast<float>(t) + a;
 }
 
 // What comes from the calibration data may be missing or damaged. A value is usable when it is finite and at least 1e-9
 // in size. Gains with another one are replaced by the default, whatever that is; a matrix by the default or, should
 // that not be usable either, by a built-in one.
-void ValidateWBGain(FColorFloat* gains, FColorFloat const* def);
-void ValidateCCM(FColorMatrix* matrix, FColorMatrix const* def);
+void ValidateWBGain(FColorFloat* gains, const FColorFloat* def);
+void ValidateCCM(FColorMatrix* matrix, const FColorMatrix* def);

@@ -13,7 +13,7 @@ template <class T, class Color>
 class FLUTTemplate {
 public:
     FLUTTemplate(T* data, uint32_t size) : m_pData(data), m_uiMask(size - 1), m_uiSize(size) {}
-    T const& operator[](uint32_t index) const { return m_pData[std::min(index, m_uiMask)]; }
+    const T& operator[](uint32_t index) const { return m_pData[std::min(index, m_uiMask)]; }
     T* GetData() const { return m_pData; }
     uint32_t GetSize() const { return m_uiSize; }
     uint32_t GetMask() const { return m_uiMask; }  // the largest index

@@ -36,14 +36,14 @@ void FTiledPixmapFlt32RGB::InitializeFromPixMap(FPixmapTemplate<FPixelClassFlt32
 void FTiledPixmapFlt32RGB::InitializeFromPixMap(FPixmapTemplate<FPixelClass48SRGB>* source) { Fill(*source); }
 
 template <class Pixel>
-void FTiledPixmapFlt32RGB::Fill(FPixmapTemplate<Pixel> const& source) {
+void FTiledPixmapFlt32RGB::Fill(const FPixmapTemplate<Pixel>& source) {
     for (int tileY = 0; tileY < m_tilesDown; ++tileY)
         for (int tileX = 0; tileX < m_tilesAcross; ++tileX) {
             auto tile = Tile(tileY * m_tilesAcross + tileX);
             for (int y = 0; y < m_innerRows; ++y) {
-                Pixel const* from = source.PixelAt(tileX * m_innerCols, tileY * m_innerRows + y);
+                const Pixel* from = source.PixelAt(tileX * m_innerCols, tileY * m_innerRows + y);
                 std::transform(from, from + m_innerCols, tile.PixelAt(m_overlapX, m_overlapY + y),
-                               [](Pixel const& p) { return FColorFloat32(p.r, p.g, p.b); });
+                               [](const Pixel& p) { return FColorFloat32(p.r, p.g, p.b); });
             }
         }
     ExpandTiles();
@@ -81,23 +81,23 @@ void FTiledPixmapFlt32RGB::FillBorder(int tileX, int tileY, int sideX, int sideY
         DuplicateColumn(tile, target, x.length, FPoint(x.own, y.target), y.length);
 }
 
-void FTiledPixmapFlt32RGB::CopyPixels(unsigned int targetTile, unsigned int sourceTile, FPoint const& target,
-                                      FRect const& source) {
+void FTiledPixmapFlt32RGB::CopyPixels(unsigned int targetTile, unsigned int sourceTile, const FPoint& target,
+                                      const FRect& source) {
     auto to = Tile(targetTile), from = Tile(sourceTile);
     for (int y = 0; y < source.GetRows(); ++y)
         std::copy_n(from.PixelAt(source.GetLeft(), source.GetTop() + y), source.GetCols(),
                     to.PixelAt(target.GetX(), target.GetY() + y));
 }
 
-void FTiledPixmapFlt32RGB::DuplicateRow(unsigned int tile, FPoint const& target, unsigned int count,
-                                        FPoint const& source, unsigned int width) {
+void FTiledPixmapFlt32RGB::DuplicateRow(unsigned int tile, const FPoint& target, unsigned int count,
+                                        const FPoint& source, unsigned int width) {
     auto map = Tile(tile);
     for (unsigned int y = 0; y < count; ++y)
         std::copy_n(map.PixelAt(source.GetX(), source.GetY()), width, map.PixelAt(target.GetX(), target.GetY() + y));
 }
 
-void FTiledPixmapFlt32RGB::DuplicateColumn(unsigned int tile, FPoint const& target, unsigned int count,
-                                           FPoint const& source, unsigned int rows) {
+void FTiledPixmapFlt32RGB::DuplicateColumn(unsigned int tile, const FPoint& target, unsigned int count,
+                                           const FPoint& source, unsigned int rows) {
     auto map = Tile(tile);
     for (unsigned int y = 0; y < rows; ++y)
         std::fill_n(map.PixelAt(target.GetX(), target.GetY() + y), count,
@@ -115,25 +115,25 @@ void FTiledPixmapFlt32RGB::ConvertToPixMapWithBlend(FPixmapTemplate<FPixelClassF
         for (int tileX = m_tilesAcross; tileX-- > 0;) WriteBack(*target, tileX, tileY, blend);
 }
 
-void FTiledPixmapFlt32RGB::WriteBack(FPixmapTemplate<FPixelClassFlt32RGB> const& target, int tileX, int tileY,
+void FTiledPixmapFlt32RGB::WriteBack(const FPixmapTemplate<FPixelClassFlt32RGB>& target, int tileX, int tileY,
                                      int blend) const {
     auto tile = Tile(tileY * m_tilesAcross + tileX);
     auto targetAt = [&](int x, int y) {
         return target.PixelAt(tileX * m_innerCols + x - m_overlapX, tileY * m_innerRows + y - m_overlapY);
     };
-    auto fade = [](FPixelClassFlt32RGB& to, FPixelClassFlt32RGB const& from, double weight) {
+    auto fade = [](FPixelClassFlt32RGB& to, const FPixelClassFlt32RGB& from, double weight) {
         auto mix = [weight](float old, float fresh) {
             return static_cast<float>(old * (1 - weight)) + static_cast<float>(fresh * weight);
         };
         to = FColorFloat32(mix(to.r, from.r), mix(to.g, from.g), mix(to.b, from.b));
     };
-    double const step = 1.0 / (2 * blend);
-    bool const fadeRight = blend > 0 && tileX < m_tilesAcross - 1;
-    bool const fadeDown = blend > 0 && tileY < m_tilesDown - 1;
-    int const left = m_overlapX - (tileX > 0 ? blend : 0);
-    int const top = m_overlapY - (tileY > 0 ? blend : 0);
-    int const right = m_overlapX + m_innerCols - (fadeRight ? blend : 0);  // exclusive, as is `bottom`
-    int const bottom = m_overlapY + m_innerRows - (fadeDown ? blend : 0);
+    const double step = 1.0 / (2 * blend);
+    const bool fadeRight = blend > 0 && tileX < m_tilesAcross - 1;
+    const bool fadeDown = blend > 0 && tileY < m_tilesDown - 1;
+    const int left = m_overlapX - (tileX > 0 ? blend : 0);
+    const int top = m_overlapY - (tileY > 0 ? blend : 0);
+    const int right = m_overlapX + m_innerCols - (fadeRight ? blend : 0);  // exclusive, as is `bottom`
+    const int bottom = m_overlapY + m_innerRows - (fadeDown ? blend : 0);
 
     if (fadeDown) {
         double weight = 0;

@@ -29,17 +29,17 @@ public:
     void ConvertToPixMapWithBlend(FPixmapTemplate<FPixelClassFlt32RGB>* target, unsigned int blend) const;
 
     // Copies inside the storage; positions count from the corner of a tile's border.
-    void CopyPixels(unsigned int targetTile, unsigned int sourceTile, FPoint const& target, FRect const& source);
-    void DuplicateRow(unsigned int tile, FPoint const& target, unsigned int count, FPoint const& source,
+    void CopyPixels(unsigned int targetTile, unsigned int sourceTile, const FPoint& target, const FRect& source);
+    void DuplicateRow(unsigned int tile, const FPoint& target, unsigned int count, const FPoint& source,
                       unsigned int width);
-    void DuplicateColumn(unsigned int tile, FPoint const& target, unsigned int count, FPoint const& source,
+    void DuplicateColumn(unsigned int tile, const FPoint& target, unsigned int count, const FPoint& source,
                          unsigned int rows);
 
 private:
     template <class Pixel>
-    void Fill(FPixmapTemplate<Pixel> const& source);
+    void Fill(const FPixmapTemplate<Pixel>& source);
     void FillBorder(int tileX, int tileY, int sideX, int sideY);
-    void WriteBack(FPixmapTemplate<FPixelClassFlt32RGB> const& target, int tileX, int tileY, int blend) const;
+    void WriteBack(const FPixmapTemplate<FPixelClassFlt32RGB>& target, int tileX, int tileY, int blend) const;
     FPixmapTemplate<FPixelClassFlt32RGB> Tile(int tile) const;
 
     unsigned char* m_tileBuffer;

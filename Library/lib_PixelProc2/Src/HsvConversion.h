@@ -6,7 +6,7 @@
 #include "Library/lib_PixelProc2/Src/FColor.h"
 
 // Hue (0 to below 1, red first), saturation and value, in the channels r, g and b. Greys have hue and saturation 0.
-inline FColorFloat32 RGB2HSV(FColorFloat32 const& rgb) {
+inline FColorFloat32 RGB2HSV(const FColorFloat32& rgb) {
     float high = std::max(rgb.r, std::max(rgb.g, rgb.b));
     float range = high - std::min(rgb.r, std::min(rgb.g, rgb.b));
     if (range == 0) return {0, 0, high};
@@ -22,7 +22,7 @@ inline FColorFloat32 RGB2HSV(FColorFloat32 const& rgb) {
     return {hue * 0.16666667f, range / high, high};
 }
 
-inline FColorFloat32 HSV2RGB(FColorFloat32 const& hsv) {
+inline FColorFloat32 HSV2RGB(const FColorFloat32& hsv) {
     float chroma = hsv.g * hsv.b, hue = hsv.r * 6, grey = hsv.b - chroma;
     double rest = hue - 2 * std::trunc(hue / 2.0);  // fmod(hue, 2), which takes much longer
     auto second = static_cast<float>((1 - std::abs(rest - 1)) * chroma);

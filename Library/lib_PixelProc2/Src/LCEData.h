@@ -45,7 +45,7 @@ public:
     bool m_bLoupeWindow = false;       // the wavelet plane comes from the work memory
     bool m_bHalfSize = false;
     bool m_bLumaFromRGB = false;  // else the first channel is the luma; also: kernel and limits are preset
-    std::atomic<bool> const* m_pCancel = nullptr;
+    const std::atomic<bool>* m_pCancel = nullptr;
     bool m_bMonochrome = false;
     bool m_bZoomWindow = false;  // the wavelet areas are preset
     bool m_bReducedView;

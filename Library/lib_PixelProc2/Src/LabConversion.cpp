@@ -8,8 +8,8 @@
 #include "Library/lib_PixelProc2/Src/Power.h"
 #include "Library/lib_PixelProc2/Src/Rounding.h"
 
-double const XYZ2RGB[9] = {3.2406, -1.5372, -0.4986, -0.9689, 1.8758, 0.0415, 0.0557, -0.204, 1.057};
-double const RGB2XYZ[9] = {0.41239558896741424,  0.3575834307637148,  0.18049264738170157,
+const double XYZ2RGB[9] = {3.2406, -1.5372, -0.4986, -0.9689, 1.8758, 0.0415, 0.0557, -0.204, 1.057};
+const double RGB2XYZ[9] = {0.41239558896741424,  0.3575834307637148,  0.18049264738170157,
                            0.21258623078559555,  0.7151703037034108,  0.07220049864333623,
                            0.019297215491746945, 0.11918386458084854, 0.9504971251315798};
 
@@ -25,7 +25,7 @@ struct Planes {
     float a[kPiece], b[kPiece], c[kPiece];
 };
 
-void Multiply(double const (&m)[9], Planes& v) {
+void Multiply(const double (&m)[9], Planes& v) {
     for (int i = 0; i < kPiece; ++i) {
         double a = v.a[i], b = v.b[i], c = v.c[i];
         v.a[i] = static_cast<float>(m[0] * a + m[1] * b + m[2] * c);
@@ -44,7 +44,7 @@ void ForPieces(void* record, Load load, Convert convert, Store store) {
     for (uint32_t y = band->firstRow; y <= band->lastRow; ++y)
         for (int x = 0; x < source->GetCols(); x += kPiece) {
             int count = std::min(kPiece, source->GetCols() - x);
-            FPixelClass48RGB const* from = source->PixelAt(x, static_cast<int>(y));
+            const FPixelClass48RGB* from = source->PixelAt(x, static_cast<int>(y));
             for (int i = 0; i < count; ++i) load(from[i], planes, i);
             convert(planes);
             FPixelClass48RGB* to = target->PixelAt(x, static_cast<int>(y));
@@ -53,7 +53,7 @@ void ForPieces(void* record, Load load, Convert convert, Store store) {
 }
 
 // `linear` holds the linear value of each RGB code, the others the codes for one unit of L*, a* and b*.
-void ToLab(void* record, std::vector<float> const& linear, float codesL, float codesA, float codesB) {
+void ToLab(void* record, const std::vector<float>& linear, float codesL, float codesA, float codesB) {
     auto encode = [](float(&values)[kPiece], float white) {
         for (float& v : values) {
             float t = v / white;
@@ -63,7 +63,7 @@ void ToLab(void* record, std::vector<float> const& linear, float codesL, float c
     auto code = [](float value) { return static_cast<uint16_t>(Limit(value + 0.5f, 0.f, 65535.f)); };
     ForPieces(
         record,
-        [table = linear.data()](FPixelClass48RGB const& rgb, Planes& v, int i) {
+        [table = linear.data()](const FPixelClass48RGB& rgb, Planes& v, int i) {
             v.a[i] = table[rgb.r], v.b[i] = table[rgb.g], v.c[i] = table[rgb.b];
         },
         [=](Planes& v) {
@@ -72,7 +72,7 @@ void ToLab(void* record, std::vector<float> const& linear, float codesL, float c
             encode(v.b, 1);
             encode(v.c, kWhiteZ);
         },
-        [=](Planes const& v, int i, FPixelClass48RGB& lab) {
+        [=](const Planes& v, int i, FPixelClass48RGB& lab) {
             lab.r = code((116 * v.b[i] - 16) * codesL);
             lab.g = code((v.a[i] - v.b[i]) * 500 * codesA + 32767);
             lab.b = code((v.b[i] - v.c[i]) * 200 * codesB + 32767);
@@ -88,7 +88,7 @@ void FromLab(void* record, float unitsL, float unitsA, float unitsB, Encode enco
     auto code = [most](float value) { return static_cast<uint16_t>(Limit(value + 0.5f, 0.f, most + 0.5f)); };
     ForPieces(
         record,
-        [=](FPixelClass48RGB const& lab, Planes& v, int i) {
+        [=](const FPixelClass48RGB& lab, Planes& v, int i) {
             v.b[i] = (lab.r * unitsL + 16) / 116;
             v.a[i] = v.b[i] + (lab.g - 32767) * unitsA / 500;
             v.c[i] = v.b[i] - (lab.b - 32767) * unitsB / 200;
@@ -101,7 +101,7 @@ void FromLab(void* record, float unitsL, float unitsA, float unitsB, Encode enco
             for (auto plane : {&v.a, &v.b, &v.c})
                 for (float& value : *plane) value = encode(value);
         },
-        [=](Planes const& v, int i, FPixelClass48RGB& rgb) {
+        [=](const Planes& v, int i, FPixelClass48RGB& rgb) {
             rgb.r = code(v.a[i]), rgb.g = code(v.b[i]), rgb.b = code(v.c[i]);
         });
 }

@@ -11,12 +11,12 @@ using Float4 = float __attribute__((vector_size(16)));
 using Double4 = double __attribute__((vector_size(32)));
 
 // Four samples from any address.
-inline Int4 LoadInt4(uint16_t const* p) { return reinterpret_cast<Int4>(_mm_cvtepu16_epi32(_mm_loadu_si64(p))); }
-inline Int4 LoadInt4(int16_t const* p) { return reinterpret_cast<Int4>(_mm_cvtepi16_epi32(_mm_loadu_si64(p))); }
-inline Int4 LoadInt4(uint8_t const* p) { return reinterpret_cast<Int4>(_mm_cvtepu8_epi32(_mm_loadu_si32(p))); }
-inline Float4 LoadFloat4(float const* p) { return _mm_loadu_ps(p); }
+inline Int4 LoadInt4(const uint16_t* p) { return reinterpret_cast<Int4>(_mm_cvtepu16_epi32(_mm_loadu_si64(p))); }
+inline Int4 LoadInt4(const int16_t* p) { return reinterpret_cast<Int4>(_mm_cvtepi16_epi32(_mm_loadu_si64(p))); }
+inline Int4 LoadInt4(const uint8_t* p) { return reinterpret_cast<Int4>(_mm_cvtepu8_epi32(_mm_loadu_si32(p))); }
+inline Float4 LoadFloat4(const float* p) { return _mm_loadu_ps(p); }
 template <class Whole>
-Float4 LoadFloat4(Whole const* p) {
+Float4 LoadFloat4(const Whole* p) {
     return __builtin_convertvector(LoadInt4(p), Float4);
 }
 
@@ -80,7 +80,7 @@ inline void Transpose4(Double4 (&v)[4]) {  // in steps that the machine has
 
 // Four rows side by side: each column stands in the lanes of a vector. `count` is 4 or more.
 template <class Sample>
-void ToColumns(Sample const* const (&rows)[4], int count, Float4* columns) {
+void ToColumns(const Sample* const (&rows)[4], int count, Float4* columns) {
     for (int x = 0; x < count; x += 4) {
         int at = std::min(x, count - 4);
         Float4 v[4] = {LoadFloat4(rows[0] + at), LoadFloat4(rows[1] + at), LoadFloat4(rows[2] + at),
@@ -92,7 +92,7 @@ void ToColumns(Sample const* const (&rows)[4], int count, Float4* columns) {
 
 // And back. `convert` makes vectors of samples; `columns` has room for a multiple of 4.
 template <class Sample, class Lanes, class Convert>
-void ToRows(Lanes const* columns, int count, Convert const& convert, Sample* const (&rows)[4]) {
+void ToRows(const Lanes* columns, int count, const Convert& convert, Sample* const (&rows)[4]) {
     for (int x = 0; x < count; x += 4) {
         decltype(convert(ToDouble4(*columns))) v[4];
         for (int i = 0; i < 4; ++i) v[i] = convert(ToDouble4(columns[x + i]));

@@ -17,7 +17,7 @@ struct LensDetails {
     uint32_t m_uiMode = 0;  // not 0: no profile; 1: the manual amounts alone correct the aberration
     FUnicodeStr m_usMaker;
     FUnicodeStr m_usModel;
-    char const* m_pProfile = nullptr;  // the decoded profile text, ended by 0; borrowed
+    const char* m_pProfile = nullptr;  // the decoded profile text, ended by 0; borrowed
 };
 
 // Lateral chromatic aberration.

@@ -18,7 +18,7 @@ inline float Median5(float a, float b, float c, float d, float e) {
 }
 
 // Compares floats for qsort. Values less than 1 apart count as equal.
-inline int ComparFLt32(void const* a, void const* b) {
-    float difference = *static_cast<float const*>(a) - *static_cast<float const*>(b);
+inline int ComparFLt32(const void* a, const void* b) {
+    float difference = *static_cast<const float*>(a) - *static_cast<const float*>(b);
     return static_cast<int>(std::fmin(std::fmax(difference, -2147483648.0f), 2147483520.0f));
 }

@@ -3,7 +3,7 @@
 #include "Library/lib_Util/Src/FDebug.h"
 #include "Library/lib_Util/Src/FException.h"
 
-void* Scratch::CarveBytes(uint64_t count, uint64_t size, char const* log) {
+void* Scratch::CarveBytes(uint64_t count, uint64_t size, const char* log) {
     constexpr uint64_t kAlignment = 64;
     uint64_t skip = -reinterpret_cast<uintptr_t>(m_Memory.m_pStart) % kAlignment;
     if (skip > m_Memory.m_ullFree || count > (m_Memory.m_ullFree - skip) / size) {

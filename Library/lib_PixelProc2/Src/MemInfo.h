@@ -23,22 +23,22 @@ class Scratch {
 public:
     explicit Scratch(MEM_INFO& memory) : m_Memory(memory), m_Before(memory) {}
     ~Scratch() { m_Memory = m_Before; }
-    Scratch(Scratch const&) = delete;
-    Scratch& operator=(Scratch const&) = delete;
+    Scratch(const Scratch&) = delete;
+    Scratch& operator=(const Scratch&) = delete;
 
     // Memory for `count` items, aligned to 64 bytes and not cleared.
     template <class T>
-    T* Carve(uint64_t count, char const* log) {
+    T* Carve(uint64_t count, const char* log) {
         return static_cast<T*>(CarveBytes(count, sizeof(T), log));
     }
     template <class Pixel>
-    FPixmapTemplate<Pixel> CarveMap(int cols, int rows, char const* log) {
+    FPixmapTemplate<Pixel> CarveMap(int cols, int rows, const char* log) {
         return {Carve<Pixel>(static_cast<uint64_t>(cols) * static_cast<uint64_t>(rows), log), cols, rows};
     }
     uint64_t GetFree() const { return m_Memory.m_ullFree; }
 
 private:
-    void* CarveBytes(uint64_t count, uint64_t size, char const* log);
+    void* CarveBytes(uint64_t count, uint64_t size, const char* log);
 
     MEM_INFO& m_Memory;
     MEM_INFO m_Before;

@@ -5,7 +5,7 @@
 
 #include "Library/lib_Util/Src/FDebug.h"
 
-PixAdaptLUT::PixAdaptLUT(double const* values, int32_t const* indices, int32_t count, int32_t size)
+PixAdaptLUT::PixAdaptLUT(const double* values, const int32_t* indices, int32_t count, int32_t size)
     : m_pTable(new (std::nothrow) float[size]()), m_iSize(size) {
     if (!m_pTable) return;
     int32_t filled = 0;
@@ -20,7 +20,7 @@ PixAdaptLUT::PixAdaptLUT(double const* values, int32_t const* indices, int32_t c
     if (filled > 0) m_pTable[filled - 1] = static_cast<float>(values[count - 1]);
 }
 
-void PixAdaptLUT::DumpLUT(FUnicodeStr const& path) const {
+void PixAdaptLUT::DumpLUT(const FUnicodeStr& path) const {
     if (!IsAvailable()) return;
     std::FILE* file = std::fopen(path.GetASCIIString(), "wb");
     size_t written = file ? std::fwrite(m_pTable.get(), sizeof(float), static_cast<size_t>(m_iSize), file) : 0;
@@ -28,7 +28,7 @@ void PixAdaptLUT::DumpLUT(FUnicodeStr const& path) const {
     if (written != static_cast<size_t>(m_iSize) || !closed) FDebugPrintf("PixAdaptLUT: the table was not written\n");
 }
 
-void Initialize_ptsBlendNRLUT(double* values, float strength, Zt7Stage2BProcParams const& params) {
+void Initialize_ptsBlendNRLUT(double* values, float strength, const Zt7Stage2BProcParams& params) {
     constexpr int kPoints = 15;
     // Three steps of the strength, for dark, middle and bright pixels.
     auto steps = [&](double dark, int middleFrom, double middle, int brightFrom, double bright) {

@@ -11,12 +11,12 @@
 class PixAdaptLUT {
 public:
     // At least two points whose indices ascend from 0 to `size`. The curve reaches the last value in its last entry.
-    PixAdaptLUT(double const* values, int32_t const* indices, int32_t count, int32_t size);
+    PixAdaptLUT(const double* values, const int32_t* indices, int32_t count, int32_t size);
 
     bool IsAvailable() const { return m_pTable != nullptr; }  // false when memory was short: then don't read
     float At(float x) const { return m_pTable[NearestEntry(x, m_iSize - 1)]; }
-    float At(FColorFloat32 const& color) const { return At((color.r + color.g + color.b) * 0.33f); }
-    void DumpLUT(FUnicodeStr const& path) const;  // the entries as raw floats, for debugging
+    float At(const FColorFloat32& color) const { return At((color.r + color.g + color.b) * 0.33f); }
+    void DumpLUT(const FUnicodeStr& path) const;  // the entries as raw floats, for debugging
 
 private:
     std::unique_ptr<float[]> m_pTable;
@@ -24,4 +24,4 @@ private:
 };
 
 // The strength of luma noise reduction by brightness: 15 values for the indices 0, 2, 4, 8, ... 16384.
-void Initialize_ptsBlendNRLUT(double* values, float strength, Zt7Stage2BProcParams const& params);
+void Initialize_ptsBlendNRLUT(double* values, float strength, const Zt7Stage2BProcParams& params);

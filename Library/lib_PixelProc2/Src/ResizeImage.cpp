@@ -61,7 +61,7 @@ struct Table {
 };
 constexpr int kBehind = 4;  // pixels from the end of the source to the zeros
 
-void ComputeResampleWeights(Axis const& axis, RESIZE_METHODS method, int firstOutput, int count, Table& table) {
+void ComputeResampleWeights(const Axis& axis, RESIZE_METHODS method, int firstOutput, int count, Table& table) {
     if (!table.pWeights && !table.pIndices) AssertError(kFile, __LINE__, "pWeights||pIndices", 0, 0);
     if (!table.pWeights || !table.pIndices) return;
     table.taps = axis.taps;
@@ -90,16 +90,16 @@ void ComputeResampleWeights(Axis const& axis, RESIZE_METHODS method, int firstOu
 // and its weight. Products of 16-bit colour are single precision, all others double.
 template <class Sample, class Product>
 struct FourRows {
-    Sample const* samples[4];
+    const Sample* samples[4];
     Product weights[4];
 };
 
 // Adds up `count` samples of the source rows, from the sample `first` on. The rows end at `end`.
 template <class Sample, class Product>
-void SumRows(std::vector<FourRows<Sample, Product>> const& taps, int first, int count, int end, Double4* sums) {
-    auto four = [&](int x, auto const& load) {
+void SumRows(const std::vector<FourRows<Sample, Product>>& taps, int first, int count, int end, Double4* sums) {
+    auto four = [&](int x, const auto& load) {
         Double4 sum[4]{};
-        for (auto const& tap : taps)
+        for (const auto& tap : taps)
             for (int i = 0; i < 4; ++i) {
                 Float4 samples = load(tap.samples[i] + x);
                 if constexpr (std::is_same_v<Product, float>)
@@ -111,9 +111,9 @@ void SumRows(std::vector<FourRows<Sample, Product>> const& taps, int first, int 
         for (int i = 0; i < 4; ++i) sums[x - first + i] = sum[i];
     };
     int x = first;
-    for (; x < first + count && x + 4 <= end; x += 4) four(x, [](Sample const* from) { return LoadFloat4(from); });
+    for (; x < first + count && x + 4 <= end; x += 4) four(x, [](const Sample* from) { return LoadFloat4(from); });
     if (x < first + count)
-        four(x, [rest = end - x](Sample const* from) {
+        four(x, [rest = end - x](const Sample* from) {
             Float4 samples{};
             for (int i = 0; i < rest; ++i) samples[i] = from[i];
             return samples;
@@ -123,11 +123,11 @@ void SumRows(std::vector<FourRows<Sample, Product>> const& taps, int first, int 
 // Adds up source pixels for the output columns `first` to `end`. `kTaps` is the number of taps where it is known
 // beforehand, else 0.
 template <int kChannels, int kTaps>
-void SumColumns(Double4 const* from, Table const& table, int first, int end, Double4* sums) {
-    int const taps = kTaps ? kTaps : table.used;
+void SumColumns(const Double4* from, const Table& table, int first, int end, Double4* sums) {
+    const int taps = kTaps ? kTaps : table.used;
     for (int x = first; x < end; ++x) {
-        float const* weights = table.Weights(x);
-        uint16_t const* indices = table.Indices(x);
+        const float* weights = table.Weights(x);
+        const uint16_t* indices = table.Indices(x);
         Double4 sum[kChannels]{};
         for (int i = 0; i < taps; ++i)
             for (int c = 0; c < kChannels; ++c)
@@ -153,23 +153,23 @@ struct Conversion {
 
 // A row of half the size, each pixel the mean of 2 x 2. Halves are exact, so the bits are those of the long way.
 template <class Pixel>
-void HalveRow(Pixel const* upperRow, Pixel const* lowerRow, int cols, Conversion<Pixel> const& convert, Pixel* target) {
+void HalveRow(const Pixel* upperRow, const Pixel* lowerRow, int cols, const Conversion<Pixel>& convert, Pixel* target) {
     using Sample = typename Pixel::Sample;
     constexpr bool kWhole = std::is_integral_v<Sample>;
     constexpr int kChannels = sizeof(Pixel) / sizeof(Sample);
-    auto upper = reinterpret_cast<Sample const*>(upperRow), lower = reinterpret_cast<Sample const*>(lowerRow);
+    auto upper = reinterpret_cast<const Sample*>(upperRow), lower = reinterpret_cast<const Sample*>(lowerRow);
     auto to = reinterpret_cast<Sample*>(target);
-    auto load = [](Sample const* from) {
+    auto load = [](const Sample* from) {
         if constexpr (kWhole)
             return LoadInt4(from);
         else
             return ToDouble4(LoadFloat4(from));
     };
     auto down = [&](int i) { return load(upper + i) + load(lower + i); };
-    int const most = static_cast<int>(4 * convert.high), round = static_cast<int>(4 * convert.add);
+    const int most = static_cast<int>(4 * convert.high), round = static_cast<int>(4 * convert.add);
     int i = 0;
     for (; i + 4 <= cols * kChannels; i += kChannels == 1 ? 4 : 3) {  // four samples, or the three of a pixel
-        for (Sample const* row : {upper, lower}) __builtin_prefetch(reinterpret_cast<char const*>(row + 2 * i) + 2048);
+        for (const Sample* row : {upper, lower}) __builtin_prefetch(reinterpret_cast<const char*>(row + 2 * i) + 2048);
         auto sum = down(2 * i), next = down(2 * i + (kChannels == 1 ? 4 : 3));
         sum = kChannels == 1 ? AddPairs(sum, next) : sum + next;
         if constexpr (kWhole) {
@@ -194,16 +194,16 @@ uint32_t CountThreads() {
 
 // Writes `rows` rows of the output, from `firstRow` on, to the target's first rows.
 template <class Target, class Source>
-void Resize(FSize const& output, int firstRow, int rows, FPixmapTemplate<Target> const& target,
-            FPixmapTemplate<Source> const& source, bool antiAlias, RESIZE_METHODS method, unsigned int taps,
-            void* scratch, uint64_t scratchSize, Conversion<Target> const& convert) {
+void Resize(const FSize& output, int firstRow, int rows, const FPixmapTemplate<Target>& target,
+            const FPixmapTemplate<Source>& source, bool antiAlias, RESIZE_METHODS method, unsigned int taps,
+            void* scratch, uint64_t scratchSize, const Conversion<Target>& convert) {
     using Sample = typename Source::Sample;
     constexpr int kChannels = sizeof(Source) / sizeof(Sample);
     using Product = std::conditional_t<std::is_integral_v<Sample> && kChannels == 3, float, double>;
-    int const cols = output.GetCols();
+    const int cols = output.GetCols();
     if (std::min({rows, cols, source.GetCols(), source.GetRows()}) <= 0) return;
-    Axis const down(source.GetRows(), output.GetRows(), antiAlias, taps);
-    Axis const across(source.GetCols(), cols, antiAlias, taps);
+    const Axis down(source.GetRows(), output.GetRows(), antiAlias, taps);
+    const Axis across(source.GetCols(), cols, antiAlias, taps);
 
     auto next = static_cast<unsigned char*>(scratch);
     auto carve = [&](uint64_t bytes) -> void* {
@@ -225,7 +225,7 @@ void Resize(FSize const& output, int firstRow, int rows, FPixmapTemplate<Target>
     F_ASSERT(kFile, pColIndices != NULL);
 
     if constexpr (std::is_same_v<Source, Target>) {
-        auto isHalved = [](Axis const& axis, Table const& table) {
+        auto isHalved = [](const Axis& axis, const Table& table) {
             return axis.source == 2 * axis.output && table.used == 2;
         };
         if (isHalved(down, rowTable) && isHalved(across, colTable))
@@ -241,7 +241,7 @@ void Resize(FSize const& output, int firstRow, int rows, FPixmapTemplate<Target>
                                            : SumColumns<kChannels, 0>;
     ForRowBands(static_cast<uint32_t>(rows), CountThreads(), [&](int first, int last) {
         constexpr int kPiece = 128;  // output columns at a time, so that their sums stay in the cache
-        int const samples = source.GetCols() * kChannels;
+        const int samples = source.GetCols() * kChannels;
         std::vector<Double4> sums(samples + (kBehind + 1) * kChannels);
         std::vector<Double4> results((kPiece + 3) * kChannels);
         std::vector<Sample> zeros(samples);
@@ -253,7 +253,7 @@ void Resize(FSize const& output, int firstRow, int rows, FPixmapTemplate<Target>
                 for (int i = 0; i < 4; ++i) {
                     int row = rowTable.Indices(lanes[i])[tap];
                     fourRows[tap].samples[i] =
-                        row < source.GetRows() ? reinterpret_cast<Sample const*>(source.GetRowPtr(row)) : zeros.data();
+                        row < source.GetRows() ? reinterpret_cast<const Sample*>(source.GetRowPtr(row)) : zeros.data();
                     fourRows[tap].weights[i] = rowTable.Weights(lanes[i])[tap];
                 }
             for (int x = 0; x < cols; x += kPiece) {
@@ -292,7 +292,7 @@ uint64_t GetResizeScratchSize(FSize source, FSize output, bool antiAlias, unsign
 }
 
 template <class Target, class Source>
-void ResizeImage(FPixmapTemplate<Target>* target, FPixmapTemplate<Source> const* source, bool antiAlias,
+void ResizeImage(FPixmapTemplate<Target>* target, const FPixmapTemplate<Source>* source, bool antiAlias,
                  RESIZE_METHODS method, unsigned int taps, void* scratch, uint64_t scratchSize) {
     Resize(FSize(target->GetCols(), target->GetRows()), 0, target->GetRows(), *target, *source, antiAlias, method, taps,
            scratch, scratchSize, ConversionOfWhole<Target, Source>());
@@ -300,7 +300,7 @@ void ResizeImage(FPixmapTemplate<Target>* target, FPixmapTemplate<Source> const*
 
 template <class Pixel>
 void ResizeImage(unsigned int outputCols, unsigned int outputRows, unsigned int firstRow, unsigned int lastRow,
-                 FPixmapTemplate<Pixel>* target, FPixmapTemplate<Pixel> const* source, bool antiAlias,
+                 FPixmapTemplate<Pixel>* target, const FPixmapTemplate<Pixel>* source, bool antiAlias,
                  RESIZE_METHODS method, unsigned int taps, void* scratch, uint64_t scratchSize) {
     constexpr bool kSigned = std::is_signed_v<typename Pixel::Sample>;
     Resize(FSize(static_cast<int>(outputCols), static_cast<int>(outputRows)), static_cast<int>(firstRow),
@@ -309,7 +309,7 @@ void ResizeImage(unsigned int outputCols, unsigned int outputRows, unsigned int 
 }
 
 #define WHOLE(Target, Source)                                                                                 \
-    template void ResizeImage(FPixmapTemplate<Target>*, FPixmapTemplate<Source> const*, bool, RESIZE_METHODS, \
+    template void ResizeImage(FPixmapTemplate<Target>*, const FPixmapTemplate<Source>*, bool, RESIZE_METHODS, \
                               unsigned, void*, uint64_t)
 WHOLE(FPixelClass48SRGB, FPixelClass48SRGB);
 WHOLE(FPixelClass48RGB, FPixelClass48RGB);
@@ -323,7 +323,7 @@ WHOLE(FPixelClass16SMono, FPixelClass16SMono);
 WHOLE(FPixelClass16Mono, FPixelClass16Mono);
 #define ROWS(Pixel)                                                                            \
     template void ResizeImage(unsigned, unsigned, unsigned, unsigned, FPixmapTemplate<Pixel>*, \
-                              FPixmapTemplate<Pixel> const*, bool, RESIZE_METHODS, unsigned, void*, uint64_t)
+                              const FPixmapTemplate<Pixel>*, bool, RESIZE_METHODS, unsigned, void*, uint64_t)
 ROWS(FPixelClass48SRGB);
 ROWS(FPixelClass48RGB);
 ROWS(FPixelClass16SMono);

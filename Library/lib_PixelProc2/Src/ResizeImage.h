@@ -22,14 +22,14 @@ enum RESIZE_METHODS : uint32_t { RESIZE_LINEAR = 0, RESIZE_CUBIC = 1, RESIZE_GAU
 //     Flt32RGB from Flt32RGB                0.0 to 32767.0
 //     Flt32Mono from Flt32Mono or 16SMono   not at all
 template <class Target, class Source>
-void ResizeImage(FPixmapTemplate<Target>* target, FPixmapTemplate<Source> const* source, bool antiAlias,
+void ResizeImage(FPixmapTemplate<Target>* target, const FPixmapTemplate<Source>* source, bool antiAlias,
                  RESIZE_METHODS method, unsigned int taps, void* scratch, uint64_t scratchSize);
 
 // Only the rows `firstRow` to `lastRow` (inclusive) of an output of the given size; they go to the target's first rows.
 // For 48SRGB, 48RGB, 16SMono and 16Mono.
 template <class Pixel>
 void ResizeImage(unsigned int outputCols, unsigned int outputRows, unsigned int firstRow, unsigned int lastRow,
-                 FPixmapTemplate<Pixel>* target, FPixmapTemplate<Pixel> const* source, bool antiAlias,
+                 FPixmapTemplate<Pixel>* target, const FPixmapTemplate<Pixel>* source, bool antiAlias,
                  RESIZE_METHODS method, unsigned int taps, void* scratch, uint64_t scratchSize);
 
 // The scratch memory that either form needs for an output of this size.

@@ -40,7 +40,7 @@ struct Zt7Stage1ProcParams {
     double* m_pFrameTableA = nullptr;
     double* m_pFrameTableB = nullptr;
     uint64_t m_uiHostValue = 0;
-    std::atomic<bool> const* m_pCancel = nullptr;
+    const std::atomic<bool>* m_pCancel = nullptr;
     bool m_bMultiFrame = false;
     uint32_t m_uiIterations = 1;  // reduction
 };
@@ -74,7 +74,7 @@ struct Zt7Stage2ProcParams {
     float m_fOne = 1;
     FPixmapTemplate<FPixelClass8Mono>* m_pSatMap = nullptr;
     FPixmapTemplate<FPixelClass8Mono>* m_pDREMap = nullptr;
-    std::atomic<bool> const* m_pCancel = nullptr;
+    const std::atomic<bool>* m_pCancel = nullptr;
     FPixmapTemplate<FPixelClass8Mono>* m_pSatMapIn = nullptr;
     bool m_bHighlightBypass = false;
     float m_AlphaThrLow = 0;
@@ -84,7 +84,7 @@ struct Zt7Stage2ProcParams {
     uint32_t m_uiCameraType = 0;
     uint64_t m_ullCamfileVersion = 0;
     FUnicodeStr m_usText;  // colour mode
-    class FCamdata const* m_pCamData = nullptr;
+    const class FCamdata* m_pCamData = nullptr;
     uint64_t m_uiHostValue = 0;
 };
 
@@ -103,7 +103,7 @@ struct Zt7Stage2BProcParams {
     float m_fLambda = 0;      // filled by the stage
     float m_fLumaNRstrength = 0;
     FUnicodeStr m_usImageSize;  // "HI", "MED", "LOW"
-    std::atomic<bool> const* m_pCancel = nullptr;
+    const std::atomic<bool>* m_pCancel = nullptr;
     float m_fResidualPower = 0;
     FUnicodeStr m_usColorMode;
     float m_fLumaIndex = 0;  // luma slider step
@@ -155,7 +155,7 @@ struct Zt7Stage3ProcParams {
     int32_t m_iRotation = 0;  // degrees, a multiple of 90
     FColorFloat m_cfColorMixing;
     FRect m_rcArea;  // the loupe's margins
-    std::atomic<bool> const* m_pCancel = nullptr;
+    const std::atomic<bool>* m_pCancel = nullptr;
     float m_fSatThreshold = 0;
 };
 

@@ -11,28 +11,28 @@ constexpr int kLevels = 6;
 
 // The steps below go over a run of samples. Where `out` is also an input, it is the same sample.
 
-void Lift(float* out, float const* in, float weight, float const* a, float const* b, int count) {
+void Lift(float* out, const float* in, float weight, const float* a, const float* b, int count) {
 #pragma GCC ivdep
     for (int i = 0; i < count; ++i) out[i] = in[i] + weight * (a[i] + b[i]);
 }
-void Multiply(float* out, float const* in, float factor, int count) {
+void Multiply(float* out, const float* in, float factor, int count) {
 #pragma GCC ivdep
     for (int i = 0; i < count; ++i) out[i] = in[i] * factor;
 }
-void Divide(float* out, float const* in, float divisor, int count) {
+void Divide(float* out, const float* in, float divisor, int count) {
 #pragma GCC ivdep
     for (int i = 0; i < count; ++i) out[i] = in[i] / divisor;
 }
 
 // One level: its part of the plane, and work memory of the same size.
 struct Level {
-    FPixmapTemplate<FPixelClassFlt32Mono> const& plane;
+    const FPixmapTemplate<FPixelClassFlt32Mono>& plane;
     float* work;
     int cols, rows;
     // All are single-precision numbers, so single-precision arithmetic rounds no differently from double.
     float predict, update, norm;
 
-    Level(FPixmapTemplate<FPixelClassFlt32Mono> const& thePlane, LCEData const& settings, float* theWork, int level)
+    Level(const FPixmapTemplate<FPixelClassFlt32Mono>& thePlane, const LCEData& settings, float* theWork, int level)
         : plane(thePlane),
           work(theWork),
           cols(plane.GetCols() >> level & ~1),
@@ -46,7 +46,7 @@ struct Level {
 
     // Columns do not depend on each other: each worker takes some and goes down all rows.
     template <class Body>
-    void ForColumns(Body const& body) const {
+    void ForColumns(const Body& body) const {
         constexpr int kBlock = 64;
         if (rows == 0) return;
         ForRowBands(static_cast<uint32_t>((cols + kBlock - 1) / kBlock), NumSysCores(), [&](int first, int last) {
@@ -56,7 +56,7 @@ struct Level {
 
     // From the plane to the work memory: even rows become the upper half, odd rows the lower.
     void SplitRows() const {
-        int const half = rows / 2;
+        const int half = rows / 2;
         ForColumns([&](int x, int count) {
             auto even = [&](int i) { return PlaneRow(2 * std::min(i, half - 1)) + x; };
             auto low = [&](int i) { return WorkRow(i) + x; };
@@ -72,11 +72,11 @@ struct Level {
     }
     // From the work memory to the plane: even columns become the left half, odd columns the right.
     void SplitColumns() const {
-        int const half = cols / 2;
+        const int half = cols / 2;
         if (half == 0) return;
         ForRowBands(static_cast<uint32_t>(rows), NumSysCores(), [&](int first, int last) {
             for (int y = first; y <= last; ++y) {
-                float const* from = WorkRow(y);
+                const float* from = WorkRow(y);
                 float *low = PlaneRow(y), *high = low + half;
                 for (int i = 0; i < half; ++i) low[i] = from[2 * i], high[i] = from[2 * i + 1];
                 Lift(high, high, -predict, low, low + 1, half - 1);
@@ -90,7 +90,7 @@ struct Level {
     }
 
     void MergeColumns() const {
-        int const half = cols / 2;
+        const int half = cols / 2;
         if (half == 0) return;
         ForRowBands(static_cast<uint32_t>(rows), NumSysCores(), [&](int first, int last) {
             for (int y = first; y <= last; ++y) {
@@ -107,7 +107,7 @@ struct Level {
         });
     }
     void MergeRows() const {
-        int const half = rows / 2;
+        const int half = rows / 2;
         ForColumns([&](int x, int count) {
             auto even = [&](int i) { return PlaneRow(2 * std::min(i, half - 1)) + x; };
             auto odd = [&](int i) { return PlaneRow(2 * i + 1) + x; };
@@ -124,7 +124,7 @@ struct Level {
 };
 
 // The memory for the first level, which needs the most.
-float* CarveWork(Scratch& scratch, FPixmap const& plane, char const* step) {
+float* CarveWork(Scratch& scratch, const FPixmap& plane, const char* step) {
     unsigned long long count = static_cast<uint64_t>(plane.GetCols()) * static_cast<uint64_t>(plane.GetRows());
     unsigned long long needed = count * sizeof(float), left = scratch.GetFree();
     char log[200];

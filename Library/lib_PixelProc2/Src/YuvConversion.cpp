@@ -5,7 +5,7 @@
 
 // Each result is a sum in double precision, from left to right.
 template <class Convert>
-static void ConvertRows(void* record, Convert const& convert) {
+static void ConvertRows(void* record, const Convert& convert) {
     auto band = static_cast<PixBandRecord*>(record);
     auto picture = static_cast<FPixmapTemplate<FPixelClassFlt32RGB>*>(band->secondMap);
     for (uint32_t y = band->firstRow; y <= band->lastRow; ++y) {

@@ -7,12 +7,12 @@
 
 std::atomic<int> FPropList::sm_lNumPropLists = 0;
 
-FPropPair::FPropPair(FPropList* owner, FUnicodeStr const& name, FUnicodeStr const& value)
+FPropPair::FPropPair(FPropList* owner, const FUnicodeStr& name, const FUnicodeStr& value)
     : m_usName(name), m_usValue(value), m_pOwner(owner) {}
-FPropPair::FPropPair(FPropList* owner, char const* name, char const* value)
+FPropPair::FPropPair(FPropList* owner, const char* name, const char* value)
     : m_usName(name), m_usValue(value), m_pOwner(owner) {}
 
-bool FPropPair::priInsertNewAfterThis(FUnicodeStr const& name, FUnicodeStr const& value) {
+bool FPropPair::priInsertNewAfterThis(const FUnicodeStr& name, const FUnicodeStr& value) {
     auto* pair = new FPropPair(m_pOwner, name, value);
     pair->m_pPrev = this;
     pair->m_pNext = m_pNext;
@@ -23,22 +23,22 @@ bool FPropPair::priInsertNewAfterThis(FUnicodeStr const& name, FUnicodeStr const
 }
 
 bool FPropPair::AddCopyOfPropPairsAfterThis(FPropPair* first) {
-    std::vector<FPropPair const*> originals;  // listed before the first copy, which may land among them
+    std::vector<const FPropPair*> originals;  // listed before the first copy, which may land among them
     for (; first; first = first->m_pNext) originals.push_back(first);
     FPropPair* last = this;
-    for (FPropPair const* original : originals) {
+    for (const FPropPair* original : originals) {
         last->priInsertNewAfterThis(original->m_usName, original->m_usValue);
         last = last->m_pNext;
     }
     return true;
 }
 
-FPropList::FPropList(FPropList* parent, FUnicodeStr const& name) : m_usName(name) {
+FPropList::FPropList(FPropList* parent, const FUnicodeStr& name) : m_usName(name) {
     priSetParent(parent);
     ++sm_lNumPropLists;
 }
 
-FPropList::FPropList(FPropList* parent, char const* name) : FPropList(parent, FUnicodeStr(name)) {}
+FPropList::FPropList(FPropList* parent, const char* name) : FPropList(parent, FUnicodeStr(name)) {}
 
 FPropList::~FPropList() {
     for (FPropList *child = m_pFirstChild, *next; child; child = next) {
@@ -108,7 +108,7 @@ FPropList* FPropList::priCreateClone(FPropList* parent) {
     return clone.release();
 }
 
-void FPropList::RemoveAllNamedDescendants(FUnicodeStr const& name) {
+void FPropList::RemoveAllNamedDescendants(const FUnicodeStr& name) {
     for (FPropList *child = m_pFirstChild, *next; child; child = next) {
         next = child->m_pNext;
         if (child->m_usName == name) {
@@ -119,7 +119,7 @@ void FPropList::RemoveAllNamedDescendants(FUnicodeStr const& name) {
     }
 }
 
-void FPropList::RaiseNamedDescendants(FUnicodeStr const& name) {
+void FPropList::RaiseNamedDescendants(const FUnicodeStr& name) {
     for (FPropList *child = m_pFirstChild, *next; child; child = next) {
         next = child->m_pNext;  // raised children are not looked at again
         if (child->m_usName == name) {
@@ -160,13 +160,13 @@ bool FPropList::PerformConditionalDirectives(FArray<FUnicodeStr>& defined) {
     return true;
 }
 
-bool FPropList::AddPropPair(FUnicodeStr const& name, FUnicodeStr const& value) {
+bool FPropList::AddPropPair(const FUnicodeStr& name, const FUnicodeStr& value) {
     if (m_pLastPair) return m_pLastPair->priInsertNewAfterThis(name, value);
     m_pPropPairs = m_pLastPair = new FPropPair(this, name, value);
     return true;
 }
 
-bool FPropList::AddPropPair(char const* name, char const* value) {
+bool FPropList::AddPropPair(const char* name, const char* value) {
     return AddPropPair(FUnicodeStr(name), FUnicodeStr(value));
 }
 
@@ -193,7 +193,7 @@ void FPropList::CopyPropPairs(FPropList* other) {
     }
 }
 
-FPropPair* FPropList::GetPropPair(FUnicodeStr const& name) const {
+FPropPair* FPropList::GetPropPair(const FUnicodeStr& name) const {
     FPropPair* pair = m_pPropPairs;
     while (pair && !pair->IsName(name)) pair = pair->m_pNext;
     return pair;

@@ -12,14 +12,14 @@ class FRect;
 // One name and its value, kept in the order in which they were added.
 class FPropPair {
 public:
-    FPropPair(FPropList* owner, FUnicodeStr const& name, FUnicodeStr const& value);
-    FPropPair(FPropList* owner, char const* name, char const* value);
+    FPropPair(FPropList* owner, const FUnicodeStr& name, const FUnicodeStr& value);
+    FPropPair(FPropList* owner, const char* name, const char* value);
 
-    bool IsName(FUnicodeStr const& name) const { return m_usName == name; }
+    bool IsName(const FUnicodeStr& name) const { return m_usName == name; }
     FPropPair* GetNext() const { return m_pNext; }
-    FUnicodeStr const& GetName() const { return m_usName; }
+    const FUnicodeStr& GetName() const { return m_usName; }
     FUnicodeStr& GetValue() { return m_usValue; }
-    bool priInsertNewAfterThis(FUnicodeStr const& name, FUnicodeStr const& value);
+    bool priInsertNewAfterThis(const FUnicodeStr& name, const FUnicodeStr& value);
     bool AddCopyOfPropPairsAfterThis(FPropPair* first);
 
 private:
@@ -39,15 +39,15 @@ struct FUiColor {
 // its pairs and children; deleting it deletes the whole subtree. A tree belongs to one thread at a time.
 class FPropList {
 public:
-    FPropList(FPropList* parent, FUnicodeStr const& name);  // becomes the parent's last child, if there is one
-    FPropList(FPropList* parent, char const* name);
+    FPropList(FPropList* parent, const FUnicodeStr& name);  // becomes the parent's last child, if there is one
+    FPropList(FPropList* parent, const char* name);
     ~FPropList();
-    FPropList(FPropList const&) = delete;
-    FPropList& operator=(FPropList const&) = delete;
+    FPropList(const FPropList&) = delete;
+    FPropList& operator=(const FPropList&) = delete;
     static void DeleteFPropList(FPropList*& node);
     static int GetNumAllocedPropLists() { return sm_lNumPropLists; }
 
-    FUnicodeStr const& GetName() const { return m_usName; }
+    const FUnicodeStr& GetName() const { return m_usName; }
     FPropList* GetParent() const { return m_pParent; }
     FPropList* GetFirstChild() const { return m_pFirstChild; }
     FPropList* GetNextSibling() const { return m_pNext; }
@@ -57,35 +57,35 @@ public:
     void AddChildPropList(FPropList* other);  // appends a deep copy
     FPropList* CreateClone();
     FPropList* priCreateClone(FPropList* parent);
-    void RemoveAllNamedDescendants(FUnicodeStr const& name);
-    void RaiseNamedDescendants(FUnicodeStr const& name);  // replaces them by their children
+    void RemoveAllNamedDescendants(const FUnicodeStr& name);
+    void RaiseNamedDescendants(const FUnicodeStr& name);  // replaces them by their children
     FPropList* RaiseChildrenKillParent();                 // answers the node that now stands in its place
     // Evaluates "xi:define", "xi:ifdef" and "xi:ifndef" nodes of this level and below.
     bool PerformConditionalDirectives(FArray<FUnicodeStr>& defined);
 
-    bool AddPropPair(FUnicodeStr const& name, FUnicodeStr const& value);
-    bool AddPropPair(char const* name, char const* value);
+    bool AddPropPair(const FUnicodeStr& name, const FUnicodeStr& value);
+    bool AddPropPair(const char* name, const char* value);
     bool RemovePropPair(FPropPair*& pair);
     void CopyPropPairs(FPropList* other);
-    FPropPair* GetPropPair(FUnicodeStr const& name) const;  // the first of that name, or null
+    FPropPair* GetPropPair(const FUnicodeStr& name) const;  // the first of that name, or null
     FPropPair* GetPropPairs() const { return m_pPropPairs; }
 
     // Typed values (FPropValues.cpp) of the first pair of that name. A missing pair or a text that does not fit gives
     // the default; `found` tells. Setters write to all pairs of that name and add one when there is none.
-    FUnicodeStr const& GetStrPropValue(FUnicodeStr const& name, FUnicodeStr const& def, bool* found = nullptr) const;
-    unsigned int GetIntPropValue(FUnicodeStr const& name, unsigned int def, bool* found = nullptr) const;
-    double GetFloatPropValue(FUnicodeStr const& name, double def, bool* found = nullptr) const;
-    FUiColor GetColorPropValue(FUnicodeStr const& name, FUiColor const& def, bool* found = nullptr) const;
-    bool GetBoolPropValue(FUnicodeStr const& name, bool def, bool* found = nullptr) const;
-    FRect GetRectPropValue(FUnicodeStr const& name, FRect const& def, bool* found = nullptr) const;
-    FPoint GetPointPropValue(FUnicodeStr const& name, FPoint const& def, bool* found = nullptr) const;
-    void SetStrPropValue(FUnicodeStr const& name, FUnicodeStr const& value);
-    void SetIntPropValue(FUnicodeStr const& name, unsigned int value);
-    void SetFloatPropValue(FUnicodeStr const& name, double value);
-    void SetColorPropValue(FUnicodeStr const& name, FUiColor const& value);
-    void SetBoolPropValue(FUnicodeStr const& name, bool value);
-    void SetRectPropValue(FUnicodeStr const& name, FRect const& value);
-    void SetPointPropValue(FUnicodeStr const& name, FPoint const& value);
+    const FUnicodeStr& GetStrPropValue(const FUnicodeStr& name, const FUnicodeStr& def, bool* found = nullptr) const;
+    unsigned int GetIntPropValue(const FUnicodeStr& name, unsigned int def, bool* found = nullptr) const;
+    double GetFloatPropValue(const FUnicodeStr& name, double def, bool* found = nullptr) const;
+    FUiColor GetColorPropValue(const FUnicodeStr& name, const FUiColor& def, bool* found = nullptr) const;
+    bool GetBoolPropValue(const FUnicodeStr& name, bool def, bool* found = nullptr) const;
+    FRect GetRectPropValue(const FUnicodeStr& name, const FRect& def, bool* found = nullptr) const;
+    FPoint GetPointPropValue(const FUnicodeStr& name, const FPoint& def, bool* found = nullptr) const;
+    void SetStrPropValue(const FUnicodeStr& name, const FUnicodeStr& value);
+    void SetIntPropValue(const FUnicodeStr& name, unsigned int value);
+    void SetFloatPropValue(const FUnicodeStr& name, double value);
+    void SetColorPropValue(const FUnicodeStr& name, const FUiColor& value);
+    void SetBoolPropValue(const FUnicodeStr& name, bool value);
+    void SetRectPropValue(const FUnicodeStr& name, const FRect& value);
+    void SetPointPropValue(const FUnicodeStr& name, const FPoint& value);
 
 private:
     friend class FPropPair;
@@ -103,6 +103,6 @@ private:
     static std::atomic<int> sm_lNumPropLists;
 };
 
-int _wtol(unsigned short const* text);  // any unit but digits and signs makes it 0
+int _wtol(const unsigned short* text);  // any unit but digits and signs makes it 0
 // Reads two upper-case hexadecimal digits; anything else counts as 0 and clears `valid`, which is never set.
-unsigned char ByteFrom2Hex(unsigned short const* units, bool& valid);
+unsigned char ByteFrom2Hex(const unsigned short* units, bool& valid);

@@ -7,16 +7,16 @@
 
 namespace {
 
-constexpr char const* kTrueWords[] = {"TRUE", "True", "T", "true", "t",  "YES", "Yes",
+constexpr const char* kTrueWords[] = {"TRUE", "True", "T", "true", "t",  "YES", "Yes",
                                       "Y",    "yes",  "y", "ON",   "On", "on",  "1"};
-constexpr char const* kFalseWords[] = {"FALSE", "False", "F", "false", "f",   "NO",  "No",
+constexpr const char* kFalseWords[] = {"FALSE", "False", "F", "false", "f",   "NO",  "No",
                                        "N",     "no",    "n", "OFF",   "Off", "off", "0"};
 
 bool IsDigit(unsigned int unit) { return unit >= '0' && unit <= '9'; }
 
 // Walks over a list of numbers.
 struct NumberReader {
-    unsigned short const* at;
+    const unsigned short* at;
 
     void SkipBlanks() {
         while (*at == ' ' || *at == '\t') ++at;
@@ -40,14 +40,14 @@ struct NumberReader {
 };
 
 // The value of the first pair of that name, or null. Sets `found` to whether it is there.
-FUnicodeStr const* FindValue(FPropList const& list, FUnicodeStr const& name, bool* found) {
+const FUnicodeStr* FindValue(const FPropList& list, const FUnicodeStr& name, bool* found) {
     FPropPair* pair = list.GetPropPair(name);
     if (found) *found = pair;
     return pair ? &pair->GetValue() : nullptr;
 }
 
-bool ReadColor(FUnicodeStr const& text, FUiColor& color) {
-    unsigned short const* units = text;
+bool ReadColor(const FUnicodeStr& text, FUiColor& color) {
+    const unsigned short* units = text;
     bool hasAlpha = text.StrLen() == 9, valid = units[0] == '#';
     if (!hasAlpha && text.StrLen() != 7) return false;
     color.red = ByteFrom2Hex(units + 1, valid);
@@ -57,7 +57,7 @@ bool ReadColor(FUnicodeStr const& text, FUiColor& color) {
     return valid;
 }
 
-bool ReadRect(FUnicodeStr const& text, FRect& rect) {  // the text holds the last column and row
+bool ReadRect(const FUnicodeStr& text, FRect& rect) {  // the text holds the last column and row
     NumberReader reader{text};
     unsigned int numbers[4] = {};
     for (int i = 0; i < 4; ++i) {
@@ -70,7 +70,7 @@ bool ReadRect(FUnicodeStr const& text, FRect& rect) {  // the text holds the las
     return true;
 }
 
-bool ReadPoint(FUnicodeStr const& text, FPoint& point) {
+bool ReadPoint(const FUnicodeStr& text, FPoint& point) {
     NumberReader reader{text};
     point.SetX(reader.SignedNumber());
     if (!reader.Comma()) return false;
@@ -80,9 +80,9 @@ bool ReadPoint(FUnicodeStr const& text, FPoint& point) {
 
 // The value that `read` makes of the text, or the default when there is no text or it does not fit.
 template <class T>
-T ReadValue(FPropList const& list, FUnicodeStr const& name, T const& def, bool* found,
-            bool (*read)(FUnicodeStr const&, T&)) {
-    FUnicodeStr const* text = FindValue(list, name, nullptr);
+T ReadValue(const FPropList& list, const FUnicodeStr& name, const T& def, bool* found,
+            bool (*read)(const FUnicodeStr&, T&)) {
+    const FUnicodeStr* text = FindValue(list, name, nullptr);
     T value = def;
     bool fits = text && read(*text, value);
     if (found) *found = fits;
@@ -91,7 +91,7 @@ T ReadValue(FPropList const& list, FUnicodeStr const& name, T const& def, bool* 
 
 }  // namespace
 
-int _wtol(unsigned short const* text) {
+int _wtol(const unsigned short* text) {
     unsigned int number = 0;
     bool negative = false;
     for (; *text; ++text) {
@@ -107,7 +107,7 @@ int _wtol(unsigned short const* text) {
     return static_cast<int>(negative ? 0 - number : number);
 }
 
-unsigned char ByteFrom2Hex(unsigned short const* units, bool& valid) {
+unsigned char ByteFrom2Hex(const unsigned short* units, bool& valid) {
     auto digit = [&valid](unsigned short unit) {
         if (IsDigit(unit)) return unit - '0';
         if (unit >= 'A' && unit <= 'F') return unit - 'A' + 10;
@@ -118,20 +118,20 @@ unsigned char ByteFrom2Hex(unsigned short const* units, bool& valid) {
     return static_cast<unsigned char>(high * 16 + digit(units[1]));
 }
 
-FUnicodeStr const& FPropList::GetStrPropValue(FUnicodeStr const& name, FUnicodeStr const& def, bool* found) const {
-    FUnicodeStr const* text = FindValue(*this, name, found);
+const FUnicodeStr& FPropList::GetStrPropValue(const FUnicodeStr& name, const FUnicodeStr& def, bool* found) const {
+    const FUnicodeStr* text = FindValue(*this, name, found);
     return text ? *text : def;
 }
 
-unsigned int FPropList::GetIntPropValue(FUnicodeStr const& name, unsigned int def, bool* found) const {
-    return ReadValue<unsigned int>(*this, name, def, found, [](FUnicodeStr const& text, unsigned int& value) {
+unsigned int FPropList::GetIntPropValue(const FUnicodeStr& name, unsigned int def, bool* found) const {
+    return ReadValue<unsigned int>(*this, name, def, found, [](const FUnicodeStr& text, unsigned int& value) {
         value = static_cast<unsigned int>(_wtol(text));
         return !text.IsEmpty();
     });
 }
 
-double FPropList::GetFloatPropValue(FUnicodeStr const& name, double def, bool* found) const {
-    return ReadValue<double>(*this, name, def, found, [](FUnicodeStr const& text, double& value) {
+double FPropList::GetFloatPropValue(const FUnicodeStr& name, double def, bool* found) const {
+    return ReadValue<double>(*this, name, def, found, [](const FUnicodeStr& text, double& value) {
         char number[512];
         utoastr(text, number, sizeof number);
         value = QEL_atof(number);
@@ -139,27 +139,27 @@ double FPropList::GetFloatPropValue(FUnicodeStr const& name, double def, bool* f
     });
 }
 
-FUiColor FPropList::GetColorPropValue(FUnicodeStr const& name, FUiColor const& def, bool* found) const {
+FUiColor FPropList::GetColorPropValue(const FUnicodeStr& name, const FUiColor& def, bool* found) const {
     return ReadValue(*this, name, def, found, ReadColor);
 }
 
-bool FPropList::GetBoolPropValue(FUnicodeStr const& name, bool def, bool* found) const {
-    FUnicodeStr const* text = FindValue(*this, name, found);  // found, too, when it is no known word
-    auto is = [text](char const* word) { return *text == word; };
+bool FPropList::GetBoolPropValue(const FUnicodeStr& name, bool def, bool* found) const {
+    const FUnicodeStr* text = FindValue(*this, name, found);  // found, too, when it is no known word
+    auto is = [text](const char* word) { return *text == word; };
     if (text && std::any_of(std::begin(kTrueWords), std::end(kTrueWords), is)) return true;
     if (text && std::any_of(std::begin(kFalseWords), std::end(kFalseWords), is)) return false;
     return def;
 }
 
-FRect FPropList::GetRectPropValue(FUnicodeStr const& name, FRect const& def, bool* found) const {
+FRect FPropList::GetRectPropValue(const FUnicodeStr& name, const FRect& def, bool* found) const {
     return ReadValue(*this, name, def, found, ReadRect);
 }
 
-FPoint FPropList::GetPointPropValue(FUnicodeStr const& name, FPoint const& def, bool* found) const {
+FPoint FPropList::GetPointPropValue(const FUnicodeStr& name, const FPoint& def, bool* found) const {
     return ReadValue(*this, name, def, found, ReadPoint);
 }
 
-void FPropList::SetStrPropValue(FUnicodeStr const& name, FUnicodeStr const& value) {
+void FPropList::SetStrPropValue(const FUnicodeStr& name, const FUnicodeStr& value) {
     bool set = false;
     for (FPropPair* pair = m_pPropPairs; pair; pair = pair->m_pNext) {
         if (!pair->IsName(name)) continue;
@@ -169,13 +169,13 @@ void FPropList::SetStrPropValue(FUnicodeStr const& name, FUnicodeStr const& valu
     if (!set) AddPropPair(name, value);
 }
 
-void FPropList::SetIntPropValue(FUnicodeStr const& name, unsigned int value) {
+void FPropList::SetIntPropValue(const FUnicodeStr& name, unsigned int value) {
     FUnicodeStr text;
     text.Format("%i", static_cast<int>(value));
     SetStrPropValue(name, text);
 }
 
-void FPropList::SetFloatPropValue(FUnicodeStr const& name, double value) {
+void FPropList::SetFloatPropValue(const FUnicodeStr& name, double value) {
     FUnicodeStr text;
     text.Format("%.4f", value);
     std::replace(text.GetStr(), text.GetStr() + text.StrLen(), static_cast<unsigned short>(','),
@@ -183,22 +183,22 @@ void FPropList::SetFloatPropValue(FUnicodeStr const& name, double value) {
     SetStrPropValue(name, text);
 }
 
-void FPropList::SetColorPropValue(FUnicodeStr const& name, FUiColor const& value) {
+void FPropList::SetColorPropValue(const FUnicodeStr& name, const FUiColor& value) {
     FUnicodeStr text;
     text.Format("#%02X%02X%02X%02X", value.red, value.green, value.blue, value.alpha);
     if (value.alpha == 255) text.Chop(2);
     SetStrPropValue(name, text);
 }
 
-void FPropList::SetBoolPropValue(FUnicodeStr const& name, bool value) { SetStrPropValue(name, value ? "T" : "F"); }
+void FPropList::SetBoolPropValue(const FUnicodeStr& name, bool value) { SetStrPropValue(name, value ? "T" : "F"); }
 
-void FPropList::SetRectPropValue(FUnicodeStr const& name, FRect const& value) {
+void FPropList::SetRectPropValue(const FUnicodeStr& name, const FRect& value) {
     FUnicodeStr text;
     text.Format("%i, %i, %i, %i", value.GetLeft(), value.GetTop(), value.GetX1(), value.GetY1());
     SetStrPropValue(name, text);
 }
 
-void FPropList::SetPointPropValue(FUnicodeStr const& name, FPoint const& value) {
+void FPropList::SetPointPropValue(const FUnicodeStr& name, const FPoint& value) {
     FUnicodeStr text;
     text.Format("%i, %i", value.GetX(), value.GetY());
     SetStrPropValue(name, text);

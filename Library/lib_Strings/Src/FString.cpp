@@ -21,32 +21,32 @@ int Position(size_t found) { return found == std::string::npos ? -1 : static_cas
 
 }  // namespace
 
-FString::FString(char const* text) {
+FString::FString(const char* text) {
     for (; text && *text; ++text) {
         if (text[0] == '%' && text[1] == '%') ++text;
         m_Text += *text;
     }
 }
 
-void FString::Format(char const* format, ...) {
+void FString::Format(const char* format, ...) {
     va_list arguments;
     va_start(arguments, format);
     FormatV(format, arguments);
     va_end(arguments);
 }
 
-void FString::FormatV(char const* format, va_list arguments) {
+void FString::FormatV(const char* format, va_list arguments) {
     char text[10000];
     int length = vsnprintf(text, sizeof text, format, arguments);
     m_Text = length < 0 ? "" : text;
 }
 
-FString& FString::operator=(char const* text) {
+FString& FString::operator=(const char* text) {
     m_Text = text ? std::string(text) : std::string();
     return *this;
 }
 
-FString& FString::operator+=(char const* text) {
+FString& FString::operator+=(const char* text) {
     if (text) m_Text += text;
     return *this;
 }
@@ -56,7 +56,7 @@ FString& FString::operator+=(char byte) {
     return *this;
 }
 
-FString operator+(FString const& left, char const* right) {
+FString operator+(const FString& left, const char* right) {
     FString sum = left;
     return sum += right;
 }
@@ -68,14 +68,14 @@ char* FString::GetBuffer(int size) {
 
 signed char FString::GetAt(int index) const { return static_cast<signed char>(m_Text.at(static_cast<size_t>(index))); }
 
-int FString::Compare(char const* text) const { return strcmp(m_Text.c_str(), text); }
-int FString::CompareNoCase(char const* text) const { return strcmp(Lower(m_Text).c_str(), Lower(text).c_str()); }
-int FString::Find(char const* needle) const { return Position(m_Text.find(needle)); }
+int FString::Compare(const char* text) const { return strcmp(m_Text.c_str(), text); }
+int FString::CompareNoCase(const char* text) const { return strcmp(Lower(m_Text).c_str(), Lower(text).c_str()); }
+int FString::Find(const char* needle) const { return Position(m_Text.find(needle)); }
 int FString::Find(char needle) const { return needle ? Position(m_Text.find(needle)) : 0; }
-int FString::ReverseFind(char const* needle) const { return Position(m_Text.rfind(needle)); }
+int FString::ReverseFind(const char* needle) const { return Position(m_Text.rfind(needle)); }
 int FString::ReverseFind(char needle) const { return needle ? Position(m_Text.rfind(needle)) : GetLength(); }
-int FString::ReverseFindNoCase(char const* needle) const { return Position(Lower(m_Text).rfind(Lower(needle))); }
-int FString::FindOneOf(char const* set) const { return Position(m_Text.find_first_of(set)); }
+int FString::ReverseFindNoCase(const char* needle) const { return Position(Lower(m_Text).rfind(Lower(needle))); }
+int FString::FindOneOf(const char* set) const { return Position(m_Text.find_first_of(set)); }
 
 FString FString::Left(int count) const { return Mid(0, count); }
 FString FString::Right(int count) const { return Mid(std::max(GetLength() - count, 0), count); }
@@ -86,7 +86,7 @@ FString FString::Mid(int first, int count) const {
     return part;
 }
 
-FString FString::SpanExcluding(char const* set) const {
+FString FString::SpanExcluding(const char* set) const {
     FString part;
     part.m_Text = m_Text.substr(0, m_Text.find_first_of(set));
     return part;
@@ -98,7 +98,7 @@ void FString::MakeUpper() {
     std::transform(m_Text.begin(), m_Text.end(), m_Text.begin(), [](char byte) { return Upper(byte); });
 }
 
-double QEL_atof(char const* text) {
+double QEL_atof(const char* text) {
     auto isDigit = [](char byte) { return byte >= '0' && byte <= '9'; };
     auto isMark = [](char byte) { return byte == '.' || byte == ','; };
     auto skipSign = [&text] { return *text == '+' || *text == '-' ? *text++ == '-' : false; };

@@ -9,38 +9,38 @@ class FString {
 public:
     FString() = default;
     // A text alone is copied, with "%%" read as "%": a percent sign in a file name is never a conversion.
-    FString(char const* text);
+    FString(const char* text);
     template <class First, class... Rest>
-    FString(char const* format, First first, Rest... rest) {
+    FString(const char* format, First first, Rest... rest) {
         Format(format, first, rest...);
     }
 
-    void Format(char const* format, ...) __attribute__((format(printf, 2, 3)));
-    void FormatV(char const* format, va_list arguments);
+    void Format(const char* format, ...) __attribute__((format(printf, 2, 3)));
+    void FormatV(const char* format, va_list arguments);
 
-    FString& operator=(char const* text);
-    FString& operator+=(char const* text);
+    FString& operator=(const char* text);
+    FString& operator+=(const char* text);
     FString& operator+=(char byte);  // 0 appends nothing
-    friend FString operator+(FString const& left, char const* right);
+    friend FString operator+(const FString& left, const char* right);
 
     int GetLength() const { return static_cast<int>(m_Text.size()); }
     bool IsEmpty() const { return m_Text.empty(); }
-    operator char const*() const { return m_Text.c_str(); }
+    operator const char*() const { return m_Text.c_str(); }
     char* GetBuffer(int size);           // room for size + 1 bytes; writing there does not change the length
     signed char GetAt(int index) const;  // throws std::out_of_range
 
-    int Compare(char const* text) const;
-    int CompareNoCase(char const* text) const;
-    int Find(char const* needle) const;
+    int Compare(const char* text) const;
+    int CompareNoCase(const char* text) const;
+    int Find(const char* needle) const;
     int Find(char needle) const;
-    int ReverseFind(char const* needle) const;
+    int ReverseFind(const char* needle) const;
     int ReverseFind(char needle) const;
-    int ReverseFindNoCase(char const* needle) const;
-    int FindOneOf(char const* set) const;
+    int ReverseFindNoCase(const char* needle) const;
+    int FindOneOf(const char* set) const;
     FString Left(int count) const;
     FString Right(int count) const;
     FString Mid(int first, int count) const;
-    FString SpanExcluding(char const* set) const;
+    FString SpanExcluding(const char* set) const;
     void MakeLower();
     void MakeUpper();
 
@@ -50,4 +50,4 @@ private:
 
 // Reads a decimal number whatever the locale is; '.' and ',' both mark the decimals. The same text always gives the
 // same bits. Anything that is no number gives 0, and the first byte that does not fit ends the number.
-double QEL_atof(char const* text);
+double QEL_atof(const char* text);

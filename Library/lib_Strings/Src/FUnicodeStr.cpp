@@ -11,16 +11,16 @@ using UnitsView = std::basic_string_view<unsigned short>;
 
 unsigned short Widen(char byte) { return static_cast<unsigned short>(static_cast<signed char>(byte)); }
 
-Units Widen(char const* first, char const* end) {
+Units Widen(const char* first, const char* end) {
     Units units(static_cast<size_t>(end - first), 0);
     std::transform(first, end, units.begin(), [](char byte) { return Widen(byte); });
     return units;
 }
 
-Units Widen(char const* text) { return text ? Widen(text, text + std::char_traits<char>::length(text)) : Units(); }
+Units Widen(const char* text) { return text ? Widen(text, text + std::char_traits<char>::length(text)) : Units(); }
 
 constexpr unsigned short kNone[] = {0};
-UnitsView View(unsigned short const* text) { return text ? text : kNone; }
+UnitsView View(const unsigned short* text) { return text ? text : kNone; }
 
 unsigned short Upper(unsigned short unit) { return unit >= 'a' && unit <= 'z' ? unit - 32 : unit; }
 unsigned short Lower(unsigned short unit) { return unit >= 'A' && unit <= 'Z' ? unit + 32 : unit; }
@@ -29,23 +29,23 @@ char Narrow(unsigned short unit, unsigned short limit) { return unit < limit ? s
 
 }  // namespace
 
-FUnicodeStr::FUnicodeStr(char const* text) : m_Text(Widen(text)) {}
-FUnicodeStr::FUnicodeStr(unsigned short const* text) : m_Text(View(text)) {}
-FUnicodeStr::FUnicodeStr(unsigned short const* first, unsigned short const* last) : m_Text(first, last + 1) {}
+FUnicodeStr::FUnicodeStr(const char* text) : m_Text(Widen(text)) {}
+FUnicodeStr::FUnicodeStr(const unsigned short* text) : m_Text(View(text)) {}
+FUnicodeStr::FUnicodeStr(const unsigned short* first, const unsigned short* last) : m_Text(first, last + 1) {}
 
-FUnicodeStr& FUnicodeStr::operator=(char const* text) {
+FUnicodeStr& FUnicodeStr::operator=(const char* text) {
     m_Text = Widen(text);
     return *this;
 }
 
-FUnicodeStr& FUnicodeStr::operator=(unsigned short const* text) {
+FUnicodeStr& FUnicodeStr::operator=(const unsigned short* text) {
     m_Text = View(text);
     return *this;
 }
 
-void FUnicodeStr::Set(char const* text) { m_Text = Widen(text); }
-void FUnicodeStr::Set(char const* first, char const* last) { m_Text = Widen(first, last + 1); }
-void FUnicodeStr::Set(unsigned short const* first, unsigned short const* last) { m_Text.assign(first, last + 1); }
+void FUnicodeStr::Set(const char* text) { m_Text = Widen(text); }
+void FUnicodeStr::Set(const char* first, const char* last) { m_Text = Widen(first, last + 1); }
+void FUnicodeStr::Set(const unsigned short* first, const unsigned short* last) { m_Text.assign(first, last + 1); }
 void FUnicodeStr::Empty() { m_Text.clear(); }
 
 FUnicodeStr& FUnicodeStr::operator+=(char unit) { return *this += Widen(unit); }
@@ -61,24 +61,24 @@ FUnicodeStr& FUnicodeStr::operator+=(unsigned short unit) {
 
 void FUnicodeStr::Append(unsigned short unit) { m_Text.push_back(unit); }
 
-FUnicodeStr& FUnicodeStr::operator+=(char const* text) {
+FUnicodeStr& FUnicodeStr::operator+=(const char* text) {
     m_Text += Widen(text);
     return *this;
 }
 
-FUnicodeStr& FUnicodeStr::operator+=(unsigned short const* text) {
+FUnicodeStr& FUnicodeStr::operator+=(const unsigned short* text) {
     m_Text += View(text);
     return *this;
 }
 
-FUnicodeStr& FUnicodeStr::operator+=(FUnicodeStr const& text) {
+FUnicodeStr& FUnicodeStr::operator+=(const FUnicodeStr& text) {
     m_Text += text.m_Text;
     return *this;
 }
 
 void FUnicodeStr::Insert(unsigned short unit, unsigned int pos) { m_Text.insert(std::min(pos, StrLen()), 1, unit); }
 
-void FUnicodeStr::Insert(unsigned short const* text, unsigned int pos) {
+void FUnicodeStr::Insert(const unsigned short* text, unsigned int pos) {
     m_Text.insert(std::min(pos, StrLen()), View(text));
 }
 
@@ -93,38 +93,38 @@ void FUnicodeStr::Chop(unsigned int count) {
 void FUnicodeStr::ToUpper() { std::transform(m_Text.begin(), m_Text.end(), m_Text.begin(), Upper); }
 void FUnicodeStr::ToLower() { std::transform(m_Text.begin(), m_Text.end(), m_Text.begin(), Lower); }
 
-char const* FUnicodeStr::GetASCIIString() const {
+const char* FUnicodeStr::GetASCIIString() const {
     m_View.resize(m_Text.size());
     std::transform(m_Text.begin(), m_Text.end(), m_View.begin(), [](unsigned short unit) { return Narrow(unit, 127); });
     return m_View.c_str();
 }
 
-bool FUnicodeStr::operator==(char const* text) const { return m_Text == Widen(text); }
-bool FUnicodeStr::operator==(unsigned short const* text) const { return m_Text == View(text); }
-bool FUnicodeStr::operator==(FUnicodeStr const& text) const { return m_Text == text.m_Text; }
+bool FUnicodeStr::operator==(const char* text) const { return m_Text == Widen(text); }
+bool FUnicodeStr::operator==(const unsigned short* text) const { return m_Text == View(text); }
+bool FUnicodeStr::operator==(const FUnicodeStr& text) const { return m_Text == text.m_Text; }
 
-int FUnicodeStr::StrICmp(unsigned short const* a, unsigned short const* b) {
+int FUnicodeStr::StrICmp(const unsigned short* a, const unsigned short* b) {
     if (!a) a = kNone;
     if (!b) b = kNone;
     while (*a && Upper(*a) == Upper(*b)) ++a, ++b;
     return Upper(*a) - Upper(*b);
 }
 
-int FUnicodeStr::StrICmp(unsigned short const* a, char const* b) { return StrICmp(a, Widen(b).c_str()); }
+int FUnicodeStr::StrICmp(const unsigned short* a, const char* b) { return StrICmp(a, Widen(b).c_str()); }
 
-int FUnicodeStr::StrNCmp(unsigned short const* a, unsigned short* b, unsigned int count) const {
+int FUnicodeStr::StrNCmp(const unsigned short* a, unsigned short* b, unsigned int count) const {
     for (; count > 0; --count, ++a, ++b) {
         if (*a != *b) return *a < *b ? -1 : 1;
     }
     return 0;
 }
 
-unsigned short* FUnicodeStr::StrStr(FUnicodeStr const& needle) {
+unsigned short* FUnicodeStr::StrStr(const FUnicodeStr& needle) {
     size_t found = needle.IsEmpty() ? Units::npos : m_Text.find(needle.m_Text);
     return found == Units::npos ? nullptr : &m_Text[found];
 }
 
-bool FUnicodeStr::Split(unsigned short const* separator, FUnicodeStr& left, FUnicodeStr& right) const {
+bool FUnicodeStr::Split(const unsigned short* separator, FUnicodeStr& left, FUnicodeStr& right) const {
     UnitsView cut = View(separator);
     if (IsEmpty() || cut.empty()) return false;
     Units text = m_Text;  // `left` or `right` may be this string, or hold the separator
@@ -137,18 +137,18 @@ bool FUnicodeStr::Split(unsigned short const* separator, FUnicodeStr& left, FUni
     return true;
 }
 
-bool FUnicodeStr::Split(FUnicodeStr const& separator, FUnicodeStr& left, FUnicodeStr& right) const {
+bool FUnicodeStr::Split(const FUnicodeStr& separator, FUnicodeStr& left, FUnicodeStr& right) const {
     return Split(separator.m_Text.c_str(), left, right);
 }
 
-unsigned int FUnicodeStr::StrLen(unsigned short const* text) { return static_cast<unsigned int>(View(text).size()); }
+unsigned int FUnicodeStr::StrLen(const unsigned short* text) { return static_cast<unsigned int>(View(text).size()); }
 
 int FUnicodeStr::CompareFUnicodeStrings(FUnicodeStr& a, FUnicodeStr& b) {
     int order = a.m_Text.compare(b.m_Text);
     return (order > 0) - (order < 0);
 }
 
-void FUnicodeStr::Format(char const* format, ...) {
+void FUnicodeStr::Format(const char* format, ...) {
     char text[8192];
     va_list arguments;
     va_start(arguments, format);
@@ -166,14 +166,14 @@ void FUnicodeStr::BytesToString(long long bytes) {
     Format("%.*f %cB", decimals, size, "KMGT"[unit]);
 }
 
-unsigned int ustrlen(unsigned short const* text) { return FUnicodeStr::StrLen(text); }
+unsigned int ustrlen(const unsigned short* text) { return FUnicodeStr::StrLen(text); }
 
-unsigned short* ustrcpy(unsigned short* destination, unsigned short const* source) {
+unsigned short* ustrcpy(unsigned short* destination, const unsigned short* source) {
     std::copy_n(source, ustrlen(source) + 1, destination);
     return destination;
 }
 
-void utoastr(unsigned short const* source, char* destination, int size) {
+void utoastr(const unsigned short* source, char* destination, int size) {
     if (size <= 0) return;
     for (; size > 1 && *source; --size) *destination++ = Narrow(*source++, 128);
     *destination = 0;

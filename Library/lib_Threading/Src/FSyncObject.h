@@ -27,7 +27,7 @@ private:
 // A lock that can be tried with a time-out and that any thread may give back. Not recursive.
 class FMutex : public FSyncObject {
 public:
-    explicit FMutex(char const* name = nullptr) : FSyncObject(true) { (void)name; }
+    explicit FMutex(const char* name = nullptr) : FSyncObject(true) { (void)name; }
     bool Lock(int timeout = -1) { return WaitAndClear(timeout); }
     bool Unlock() {
         Signal(true);

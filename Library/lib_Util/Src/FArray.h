@@ -17,15 +17,15 @@ public:
         AssertValidIndex(static_cast<unsigned int>(index));
         return m_Items[static_cast<unsigned int>(index)];
     }
-    T const& operator[](int index) const { return const_cast<FArray&>(*this)[index]; }
+    const T& operator[](int index) const { return const_cast<FArray&>(*this)[index]; }
 
-    void Add(T const& item) { m_Items.push_back(item); }
-    void InsertAt(unsigned int index, T const& item) {  // an index past the end appends
+    void Add(const T& item) { m_Items.push_back(item); }
+    void InsertAt(unsigned int index, const T& item) {  // an index past the end appends
         m_Items.insert(m_Items.begin() + std::min<size_t>(index, m_Items.size()), item);
     }
     void RemoveAt(unsigned int index) { m_Items.erase(GetIteratorAt(index)); }
     void RemoveAll() { m_Items.clear(); }
-    unsigned int Find(T const& item) const {  // all bits set when absent
+    unsigned int Find(const T& item) const {  // all bits set when absent
         auto found = std::find(m_Items.begin(), m_Items.end(), item);
         return found == m_Items.end() ? 0xFFFFFFFFu : static_cast<unsigned int>(found - m_Items.begin());
     }
@@ -33,7 +33,7 @@ public:
         AssertValidIndex(index);
         return m_Items.begin() + index;
     }
-    void Append(FArray const& other) {
+    void Append(const FArray& other) {
         std::vector<T> items = other.m_Items;  // `other` may be this array
         m_Items.insert(m_Items.end(), items.begin(), items.end());
     }

@@ -18,14 +18,14 @@ FileHandle g_GPULog;
 
 // Answers the length of the text, which is cut to the buffer.
 template <size_t Size>
-int FormatText(char (&text)[Size], char const* format, va_list arguments) {
+int FormatText(char (&text)[Size], const char* format, va_list arguments) {
     text[0] = 0;
     return std::clamp(vsnprintf(text, Size, format, arguments), 0, static_cast<int>(Size) - 1);
 }
 
 }  // namespace
 
-void AssertError(char const* file, unsigned int line, char const* test, unsigned int flags, unsigned int param) {
+void AssertError(const char* file, unsigned int line, const char* test, unsigned int flags, unsigned int param) {
     bool assumption = flags & 1;
     FString report;
     report.Format("\n%s FAILED\n\tFile:  %s\n\tLine:  %d\n\tTest:  %s\n", assumption ? "ASSUMPTION" : "ASSERTION",
@@ -35,11 +35,11 @@ void AssertError(char const* file, unsigned int line, char const* test, unsigned
         value.Format("\tParam: 0x%08X = %d\n", param, static_cast<int>(param));
         report += value;
     }
-    FDebugPrintf("%s", static_cast<char const*>(report));
+    FDebugPrintf("%s", static_cast<const char*>(report));
     if (!assumption) throw FException(report);
 }
 
-int FDebugPrintf(char const* format, ...) {
+int FDebugPrintf(const char* format, ...) {
     FDebugListener listener = g_Listener.load(std::memory_order_relaxed);
     if (!listener) return 0;
     char text[2048];
@@ -53,9 +53,9 @@ int FDebugPrintf(char const* format, ...) {
 
 void SetDebugListener(FDebugListener listener) { g_Listener = listener; }
 
-void LogFile(char const*) {}
+void LogFile(const char*) {}
 
-void GPULogFile(char* path, char const* text) {
+void GPULogFile(char* path, const char* text) {
     time_t now = time(nullptr);
     tm local = {};
     localtime_r(&now, &local);
@@ -67,7 +67,7 @@ void GPULogFile(char* path, char const* text) {
     fflush(g_GPULog.get());
 }
 
-int FGPUDebugLogPrintf(char* path, char const* format, ...) {
+int FGPUDebugLogPrintf(char* path, const char* format, ...) {
     char text[2048];
     va_list arguments;
     va_start(arguments, format);

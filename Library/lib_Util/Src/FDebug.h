@@ -2,20 +2,20 @@
 
 // Reports a failed assertion by throwing an FException with the report. With bit 0 of `flags` it is only an assumption:
 // the report goes to the debug print and the call returns. Bit 1 adds `param` to the report.
-void AssertError(char const* file, unsigned int line, char const* test, unsigned int flags, unsigned int param);
+void AssertError(const char* file, unsigned int line, const char* test, unsigned int flags, unsigned int param);
 
 // Tests an invariant. `file` is the path of the unit without its ending.
 #define F_ASSERT(file, test) ((test) ? void() : AssertError(file, __LINE__, #test, 0, 0))
 
 // The debug print. Without a listener, the default, it returns 0 at once and formats nothing, so that it may stand in
 // loops. With one it hands over the text, cut at 2047 characters, and answers its length.
-int FDebugPrintf(char const* format, ...) __attribute__((format(printf, 1, 2)));
+int FDebugPrintf(const char* format, ...) __attribute__((format(printf, 1, 2)));
 // For tests and developers. Called on whatever thread prints; null takes it off.
-using FDebugListener = void (*)(char const* text);
+using FDebugListener = void (*)(const char* text);
 void SetDebugListener(FDebugListener listener);
 
-void LogFile(char const* text);
+void LogFile(const char* text);
 
 // The log of the GPU path: one time-stamped line a call. The first file that opens stays the log of the process.
-void GPULogFile(char* path, char const* text);
-int FGPUDebugLogPrintf(char* path, char const* format, ...) __attribute__((format(printf, 2, 3)));
+void GPULogFile(char* path, const char* text);
+int FGPUDebugLogPrintf(char* path, const char* format, ...) __attribute__((format(printf, 2, 3)));

@@ -5,10 +5,10 @@
 // The root of all exceptions of the engines. What() names the class, Why() tells what happened.
 class FException {
 public:
-    explicit FException(char const* why) { m_sWhy = why; }  // copied as it is
+    explicit FException(const char* why) { m_sWhy = why; }  // copied as it is
     virtual ~FException() = default;
-    virtual char const* What() const { return "Qelvan exception"; }
-    virtual char const* Why() const { return m_sWhy; }
+    virtual const char* What() const { return "Qelvan exception"; }
+    virtual const char* Why() const { return m_sWhy; }
 
 private:
     FString m_sWhy;
@@ -17,7 +17,7 @@ private:
 class FArrayException : public FException {
 public:
     using FException::FException;
-    char const* What() const override { return "FArrayException"; }
+    const char* What() const override { return "FArrayException"; }
 };
 
 class FExceptionIO : public FException {
@@ -28,36 +28,36 @@ public:
 class FExceptionFileIO : public FExceptionIO {
 public:
     using FExceptionIO::FExceptionIO;
-    char const* What() const override { return "File I/O exception"; }
+    const char* What() const override { return "File I/O exception"; }
 };
 
 class FExceptionFileOpen : public FExceptionFileIO {
 public:
     using FExceptionFileIO::FExceptionFileIO;
-    char const* What() const override { return "File open failed"; }
+    const char* What() const override { return "File open failed"; }
 };
 
 class FExceptionFileNotFound : public FExceptionFileOpen {
 public:
     using FExceptionFileOpen::FExceptionFileOpen;
-    char const* What() const override { return "File or path not found"; }
+    const char* What() const override { return "File or path not found"; }
 };
 
 class FExceptionFileRead : public FExceptionFileIO {
 public:
     using FExceptionFileIO::FExceptionFileIO;
-    char const* What() const override { return "File read failed"; }
+    const char* What() const override { return "File read failed"; }
 };
 
 class FExceptionEOF : public FExceptionFileRead {
 public:
     using FExceptionFileRead::FExceptionFileRead;
-    char const* What() const override { return "End-of-file"; }
+    const char* What() const override { return "End-of-file"; }
 };
 
 // A pixel routine could not do its work.
 class FExceptionPixelProc2 : public FException {
 public:
     using FException::FException;
-    char const* What() const override { return "Pixel processing2 exception"; }
+    const char* What() const override { return "Pixel processing2 exception"; }
 };

@@ -12,7 +12,7 @@ public:
     void SetRows(int rows) { m_iRows = rows; }
     int GetCols() const { return m_iCols; }
     int GetRows() const { return m_iRows; }
-    bool operator==(FSize const&) const = default;
+    bool operator==(const FSize&) const = default;
 
 private:
     int m_iCols = 0;
@@ -29,7 +29,7 @@ public:
     void SetY(int y) { m_iY = y; }
     int GetX() const { return m_iX; }
     int GetY() const { return m_iY; }
-    bool operator==(FPoint const&) const = default;
+    bool operator==(const FPoint&) const = default;
 
 private:
     int m_iX = 0;
@@ -74,7 +74,7 @@ public:
 
     void OffsetRect(int dx, int dy) { Set(m_iLeft + dx, m_iTop + dy, m_iRight + dx, m_iBottom + dy); }
     bool IsEmpty() const { return m_iRight <= m_iLeft || m_iBottom <= m_iTop; }
-    bool operator==(FRect const&) const = default;
+    bool operator==(const FRect&) const = default;
 
 private:
     int m_iLeft = 0;

@@ -81,15 +81,15 @@ void FIPEngine2::HandleRequest(FIPERequest& request) {
     FString message;
     try {
         state = Process(request);
-    } catch (StageFailure const& failure) {
+    } catch (const StageFailure& failure) {
         errorCode = failure.errorCode;
         message = failure.message;
-    } catch (FException const& exception) {
+    } catch (const FException& exception) {
         errorCode = ERROR_EXCEPTION;
         message.Format("FIPEngine2: %s (%s)", exception.What(), exception.Why());
         FDebugPrintf("FIPEngine2::priHandleRequest caught unhandled FException(%s, %s)\n", exception.What(),
                      exception.Why());
-    } catch (std::bad_alloc const&) {
+    } catch (const std::bad_alloc&) {
         errorCode = ERROR_MEMORY;
         message = "FIPEngine2";
         FDebugPrintf("FIPEngine2::priHandleRequest caught unhandled bad_alloc exception\n");
@@ -103,7 +103,7 @@ void FIPEngine2::HandleRequest(FIPERequest& request) {
     std::lock_guard lock(m_Lock);
     m_pRequest = nullptr;
     request.m_Status.m_uiErrorCode = errorCode;
-    request.m_Status.m_usMessage = static_cast<char const*>(message);
+    request.m_Status.m_usMessage = static_cast<const char*>(message);
     request.m_Status.m_uiState = state;
     m_Changed.notify_all();
 }

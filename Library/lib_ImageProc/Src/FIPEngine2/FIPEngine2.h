@@ -33,5 +33,5 @@ private:
 // A stage failed in a way that has an error code of its own.
 struct StageFailure {
     uint32_t errorCode;
-    char const* message;
+    const char* message;
 };

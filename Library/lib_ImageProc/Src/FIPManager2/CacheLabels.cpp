@@ -15,23 +15,23 @@ namespace {
 class Fragments {
 public:
     template <class... Values>
-    void Add(char const* format, Values... values) {
-        m_sText += static_cast<char const*>(FString(format, values...));
+    void Add(const char* format, Values... values) {
+        m_sText += static_cast<const char*>(FString(format, values...));
     }
-    void Add(Fragments const& other) { m_sText += static_cast<char const*>(other.m_sText); }
-    char const* Text() const { return m_sText; }
+    void Add(const Fragments& other) { m_sText += static_cast<const char*>(other.m_sText); }
+    const char* Text() const { return m_sText; }
 
 private:
     FString m_sText;
 };
 
-FUnicodeStr Join(FUnicodeStr const& stem, FUnicodeStr const& tag) {
+FUnicodeStr Join(const FUnicodeStr& stem, const FUnicodeStr& tag) {
     FUnicodeStr label = stem;
     label += tag;
     return label;
 }
 
-void AddWhiteBalance(Fragments& text, RequestSettings const& settings, tagAdjustmentParameters const& record) {
+void AddWhiteBalance(Fragments& text, const RequestSettings& settings, const tagAdjustmentParameters& record) {
     constexpr uint16_t kColorTemperature = 11;
     if (settings.m_eWB == kColorTemperature) {
         text.Add(",eWBTemp%ld", std::lround(SRAT2FLOAT(record.srColorTemperature)));
@@ -39,21 +39,21 @@ void AddWhiteBalance(Fragments& text, RequestSettings const& settings, tagAdjust
     text.Add(",eWB%d", settings.m_eWB);
 }
 
-void AddRect(Fragments& text, char const* name, FRect const& r) {
+void AddRect(Fragments& text, const char* name, const FRect& r) {
     text.Add(",%s(%d,%d,%d,%d)", name, r.GetLeft(), r.GetTop(), r.GetRight(), r.GetBottom());
 }
 
-void AddZoom(Fragments& text, RequestSettings const& settings, tagAdjustmentParameters const& record) {
+void AddZoom(Fragments& text, const RequestSettings& settings, const tagAdjustmentParameters& record) {
     text.Add(",uiRotate%d,usZoomLeft%d,usZoomTop%d,usZoomRight%d,usZoomBottom%d", settings.m_uiRotate,
              record.usZoomLeft, record.usZoomTop, record.usZoomRight, record.usZoomBottom);
 }
 
-void AddLoupe(Fragments& text, RequestSettings const& settings, FRect const& image) {
+void AddLoupe(Fragments& text, const RequestSettings& settings, const FRect& image) {
     text.Add(",uiRotate%d,usLoupeLeft%d,usLoupeTop%d,usLoupeRight%d,usLoupeBottom%d", settings.m_uiRotate,
              image.GetLeft(), image.GetTop(), image.GetRight(), image.GetBottom());
 }
 
-void AddDefringe(Fragments& text, char const* name, StageValues::Defringe const& defringe) {
+void AddDefringe(Fragments& text, const char* name, const StageValues::Defringe& defringe) {
     text.Add(",%s(bOn%d,fHue,fAmnt%g,fFuzz%g)", name, defringe.m_bOn, defringe.m_dHue, defringe.m_dThird);
 }
 
@@ -65,19 +65,19 @@ FUnicodeStr ScaleMapLabel(uint16_t windowId) {
     return label;
 }
 
-void MakeCacheLabels(FIPManagerRequest const& request, RequestSettings const& settings, StageValues const& values,
-                     WorkGeometry const& geometry, bool composed, Intermediates& images) {
-    tagAdjustmentParameters const& record = *request.m_pParameterSet;
-    SensorProfile const& profile = *request.m_pProfile;
+void MakeCacheLabels(const FIPManagerRequest& request, const RequestSettings& settings, const StageValues& values,
+                     const WorkGeometry& geometry, bool composed, Intermediates& images) {
+    const tagAdjustmentParameters& record = *request.m_pParameterSet;
+    const SensorProfile& profile = *request.m_pProfile;
     FUnicodeStr window;
     window.Format("WindowId:%d", settings.m_uiWindowId);
 
     // Sets file label (stem and tag) and label (the fragments behind it).
-    auto name = [&](EImage image, FUnicodeStr const& stem, char const* tag, Fragments const& fragments) {
+    auto name = [&](EImage image, const FUnicodeStr& stem, const char* tag, const Fragments& fragments) {
         images[image].m_usFileLabel = Join(stem, tag);
         images[image].m_usLabel = Join(images[image].m_usFileLabel, fragments.Text());
     };
-    Fragments const none;
+    const Fragments none;
     Fragments chain;  // grows from stage to stage: a label says all that came before it
 
     name(EImage::ComposeSetup, window, "-ComposeSetup-", none);

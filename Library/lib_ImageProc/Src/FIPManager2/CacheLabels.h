@@ -12,5 +12,5 @@ struct WorkGeometry;
 FUnicodeStr ScaleMapLabel(uint16_t windowId);
 
 // Gives every intermediate the label of this request: two requests with the same settings so far have the same label.
-void MakeCacheLabels(FIPManagerRequest const& request, RequestSettings const& settings, StageValues const& values,
-                     WorkGeometry const& geometry, bool composed, Intermediates& images);
+void MakeCacheLabels(const FIPManagerRequest& request, const RequestSettings& settings, const StageValues& values,
+                     const WorkGeometry& geometry, bool composed, Intermediates& images);

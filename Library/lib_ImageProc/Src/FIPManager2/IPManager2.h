@@ -67,7 +67,7 @@ private:
     void priHandleProcessRequest(FIPManagerRequest* request);
     void priProcessIdle();
     void RunState();
-    void Fail(uint32_t errorCode, char const* message) { m_pCurrentRequest->m_Status.Fail(errorCode, message); }
+    void Fail(uint32_t errorCode, const char* message) { m_pCurrentRequest->m_Status.Fail(errorCode, message); }
     bool ImagesAreInPlace() const;  // every handle leads to where its surface has the image
     void EndRequest();              // after the final status: see the rules above
     void EndStageRequest();         // cancels the stage in flight, waits for the worker, deletes the request
@@ -78,15 +78,15 @@ private:
     // Reports progress; false when the request has been cancelled.
     bool StartStage(uint32_t percent);
     // Tries the locks of a stage's outputs; false leaves the state, and the next pass tries again.
-    bool LockOutputs(std::initializer_list<EImage> outputs, bool permanentMemory, char const* waitingText);
+    bool LockOutputs(std::initializer_list<EImage> outputs, bool permanentMemory, const char* waitingText);
     // Lends the stage work memory from a surface; without room it gets none.
-    void LendScratch(FIPERequest& request, uint32_t surface, char const* label, uint64_t bytes);
-    void LendAllOf(FIPERequest& request, uint32_t surface, char const* label);
+    void LendScratch(FIPERequest& request, uint32_t surface, const char* label, uint64_t bytes);
+    void LendAllOf(FIPERequest& request, uint32_t surface, const char* label);
     void PostStage(std::unique_ptr<FIPERequest> request, uint32_t startPercent, uint32_t endPercent);
     // Polls the stage in flight. True once it is complete; otherwise it still runs, or the request has got its end.
     bool StageEnded(uint32_t endPercent);
     // Takes a complete stage over: outputs are finished images now, locks and work memory go back.
-    void FinishStage(std::initializer_list<EImage> outputs, uint32_t nextState, char const* name);
+    void FinishStage(std::initializer_list<EImage> outputs, uint32_t nextState, const char* name);
     uint32_t ScaledPercent(uint32_t percent) const;  // over all parts of the output
     template <class Pixel>
     FPixmapTemplate<Pixel>* MapOf(EImage image) const {
@@ -111,14 +111,14 @@ private:
     void CleanSurfaces();
     void CleanSurfaces_ForQuickcheck();
     void CleanSurfaces_ForQuickDisSetup();
-    bool FindObjectOnSurface(stSurfacePointer& surface, stSurfaceObject const& key);
+    bool FindObjectOnSurface(stSurfacePointer& surface, const stSurfaceObject& key);
     bool FindObjectOnExtraMemory(FICacheObject* object);
     int FindEmptyExtraSurface(uint32_t size);
-    FICacheObject* ConvertSurfaceObject(stSurfacePointer& surface, FUnicodeStr const& label,
-                                        FUnicodeStr const& fileLabel, uint32_t columns, uint32_t rows,
+    FICacheObject* ConvertSurfaceObject(stSurfacePointer& surface, const FUnicodeStr& label,
+                                        const FUnicodeStr& fileLabel, uint32_t columns, uint32_t rows,
                                         FPixmap::Type type, bool release);
     // Takes a finished image off a surface; the handle ends.
-    void MoveSurfaceObjToBridge(stSurfacePointer& surface, FICacheObject*& object, FUnicodeStr const& fileLabel);
+    void MoveSurfaceObjToBridge(stSurfacePointer& surface, FICacheObject*& object, const FUnicodeStr& fileLabel);
     bool CallProgress(int percent);  // true: stop
     // Places an empty image on a surface; null when there is no room. Until its stage has finished it, it is dropped at
     // the end of the request.
@@ -147,13 +147,13 @@ private:
     EImage Stage1Input() const;  // what stage 1 works on in this request
     bool PlaceStage2BImages();
     uint32_t StateAfterStage3() const;
-    bool PlaceTable(EImage table, char const* blockLabel, bool color, bool wide);
+    bool PlaceTable(EImage table, const char* blockLabel, bool color, bool wide);
     template <class T>
     T* EntriesOf(EImage table) const {
         return static_cast<T*>(CacheLUTRecord::Of(m_Images[table].m_pObj)->m_pEntries);
     }
     void Package(EImage image);
-    void NotServed(char const* what);
+    void NotServed(const char* what);
     void priStageComposeSetup();
     void priWaitStageComposeSetup();
     void priStageCompose();

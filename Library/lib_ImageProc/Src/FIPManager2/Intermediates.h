@@ -57,7 +57,7 @@ struct Intermediate {
 class Intermediates {
 public:
     Intermediate& operator[](EImage image) { return m_aItems[static_cast<size_t>(image)]; }
-    Intermediate const& operator[](EImage image) const { return m_aItems[static_cast<size_t>(image)]; }
+    const Intermediate& operator[](EImage image) const { return m_aItems[static_cast<size_t>(image)]; }
     auto begin() { return m_aItems.begin(); }
     auto begin() const { return m_aItems.begin(); }
     auto end() { return m_aItems.end(); }

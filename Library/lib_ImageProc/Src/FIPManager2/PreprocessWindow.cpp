@@ -8,7 +8,7 @@
 #include "Library/lib_Util/Src/FDebug.h"
 #include "interface/EngineInterface.h"
 
-void CalcReducedRects(FRect const& whole, FRect const& active, FSize output, FRect& reducedWhole,
+void CalcReducedRects(const FRect& whole, const FRect& active, FSize output, FRect& reducedWhole,
                       FRect& reducedActive) {
     auto [rows, columns] = std::minmax({output.GetCols(), output.GetRows()});
     double scaleX = static_cast<double>(columns) / active.GetCols();
@@ -31,23 +31,23 @@ void CalcReducedRects(FRect const& whole, FRect const& active, FSize output, FRe
 }
 
 template <class Pixel>
-void DetectWindowArea(FPixmapTemplate<Pixel> const& whole, FRect const& window, FPixmapTemplate<Pixel>& target) {
+void DetectWindowArea(const FPixmapTemplate<Pixel>& whole, const FRect& window, FPixmapTemplate<Pixel>& target) {
     for (int y = 0; y < window.GetRows(); ++y) {
         std::copy_n(whole.PixelAt(window.GetLeft(), window.GetTop() + y), window.GetCols(), target.GetRowPtr(y));
     }
 }
-template void DetectWindowArea(FPixmapTemplate<FPixelClassFlt32RGB> const&, FRect const&,
+template void DetectWindowArea(const FPixmapTemplate<FPixelClassFlt32RGB>&, const FRect&,
                                FPixmapTemplate<FPixelClassFlt32RGB>&);
-template void DetectWindowArea(FPixmapTemplate<FPixelClassFlt32Mono> const&, FRect const&,
+template void DetectWindowArea(const FPixmapTemplate<FPixelClassFlt32Mono>&, const FRect&,
                                FPixmapTemplate<FPixelClassFlt32Mono>&);
-template void DetectWindowArea(FPixmapTemplate<FPixelClass16SMono> const&, FRect const&,
+template void DetectWindowArea(const FPixmapTemplate<FPixelClass16SMono>&, const FRect&,
                                FPixmapTemplate<FPixelClass16SMono>&);
-template void DetectWindowArea(FPixmapTemplate<FPixelClass8Mono> const&, FRect const&,
+template void DetectWindowArea(const FPixmapTemplate<FPixelClass8Mono>&, const FRect&,
                                FPixmapTemplate<FPixelClass8Mono>&);
 
 template <class Pixel>
-void ExpandBorders(FPixmapTemplate<Pixel>& map, FRect const& active) {
-    int const columns = map.GetCols();
+void ExpandBorders(FPixmapTemplate<Pixel>& map, const FRect& active) {
+    const int columns = map.GetCols();
     auto copyRow = [&](int from, int to) { std::copy_n(map.GetRowPtr(from), columns, map.GetRowPtr(to)); };
     for (int y = 0; y < active.GetTop(); ++y) copyRow(active.GetTop(), y);
     for (int y = active.GetBottom(); y < map.GetRows(); ++y) copyRow(active.GetY1(), y);
@@ -59,10 +59,10 @@ void ExpandBorders(FPixmapTemplate<Pixel>& map, FRect const& active) {
     }
     FDebugPrintf("Expanded the active image in dark shield area\n");
 }
-template void ExpandBorders(FPixmapTemplate<FPixelClassFlt32RGB>&, FRect const&);
-template void ExpandBorders(FPixmapTemplate<FPixelClassFlt32Mono>&, FRect const&);
-template void ExpandBorders(FPixmapTemplate<FPixelClass16SMono>&, FRect const&);
-template void ExpandBorders(FPixmapTemplate<FPixelClass8Mono>&, FRect const&);
+template void ExpandBorders(FPixmapTemplate<FPixelClassFlt32RGB>&, const FRect&);
+template void ExpandBorders(FPixmapTemplate<FPixelClassFlt32Mono>&, const FRect&);
+template void ExpandBorders(FPixmapTemplate<FPixelClass16SMono>&, const FRect&);
+template void ExpandBorders(FPixmapTemplate<FPixelClass8Mono>&, const FRect&);
 
 uint32_t CalculateLowestCommon(int a, int b) { return static_cast<uint32_t>(std::lcm(a, b)); }
 

@@ -8,15 +8,15 @@
 // Cutting reduced frames and windows out of the preprocessed picture. Rectangles must lie inside both maps.
 
 // The frame that shows `active` at the output's size (laid landscape, as the sensor): its whole and its active part.
-void CalcReducedRects(FRect const& whole, FRect const& active, FSize output, FRect& reducedWhole, FRect& reducedActive);
+void CalcReducedRects(const FRect& whole, const FRect& active, FSize output, FRect& reducedWhole, FRect& reducedActive);
 
 // Copies a window of a picture into a map of its size.
 template <class Pixel>
-void DetectWindowArea(FPixmapTemplate<Pixel> const& whole, FRect const& window, FPixmapTemplate<Pixel>& target);
+void DetectWindowArea(const FPixmapTemplate<Pixel>& whole, const FRect& window, FPixmapTemplate<Pixel>& target);
 
 // Overwrites the sensor's dark border with the edge of the picture, so that filters see none.
 template <class Pixel>
-void ExpandBorders(FPixmapTemplate<Pixel>& map, FRect const& active);
+void ExpandBorders(FPixmapTemplate<Pixel>& map, const FRect& active);
 
 uint32_t CalculateLowestCommon(int a, int b);  // both positive
 

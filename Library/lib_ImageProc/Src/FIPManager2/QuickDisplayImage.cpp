@@ -5,14 +5,14 @@
 // map that goes with it has a file since it was made.
 void IPManager2::CreateQuickDisplayImage() {
     if (m_Images[EImage::QuickDisIn].m_bFound) return;
-    SensorProfile const& profile = *m_pCurrentRequest->m_pProfile;
-    bool const other = m_Settings.m_bOtherFrame;
-    FSize const size = other ? profile.quickDisplayInputOther : profile.quickDisplayInput;
-    FPoint const origin = other ? profile.quickDisplayOriginOther : profile.quickDisplayOrigin;
+    const SensorProfile& profile = *m_pCurrentRequest->m_pProfile;
+    const bool other = m_Settings.m_bOtherFrame;
+    const FSize size = other ? profile.quickDisplayInputOther : profile.quickDisplayInput;
+    const FPoint origin = other ? profile.quickDisplayOriginOther : profile.quickDisplayOrigin;
     if (!Carve(EImage::QuickDisIn, 3, FPixmap::Flt32RGB, size)) return;  // a develop does without
 
     constexpr FSize kPicture = {1025, 683};
-    FRect const active(origin.GetX(), origin.GetY(), origin.GetX() + kPicture.GetCols(),
+    const FRect active(origin.GetX(), origin.GetY(), origin.GetX() + kPicture.GetCols(),
                        origin.GetY() + kPicture.GetRows());
     MakeReducedPicture(*MapOf<FPixelClassFlt32RGB>(EImage::PreprocessOut), m_Geometry, active,
                        *MapOf<FPixelClassFlt32RGB>(EImage::QuickDisIn));

@@ -8,5 +8,5 @@ struct WorkGeometry;
 // Makes a small frame out of a preprocessed one, in which the picture covers `active`. At high ISO the source holds a
 // binned picture, in the first corner of its active area. The dark border around it takes the colours of its edge.
 template <class Pixel>
-void MakeReducedPicture(FPixmapTemplate<Pixel> const& source, WorkGeometry const& geometry, FRect const& active,
+void MakeReducedPicture(const FPixmapTemplate<Pixel>& source, const WorkGeometry& geometry, const FRect& active,
                         FPixmapTemplate<Pixel>& target);

@@ -9,14 +9,14 @@ namespace {
 
 // The entry of a 1-based table, or its default when the number names none.
 template <size_t n>
-char const* Named(char const* const (&names)[n], uint32_t number, char const* otherwise) {
+const char* Named(const char* const (&names)[n], uint32_t number, const char* otherwise) {
     return number >= 1 && number <= n ? names[number - 1] : otherwise;
 }
 
-constexpr char const* kWhiteBalanceNames[] = {"Auto",         "Daylight",    "Shade",    "Overcast",
+constexpr const char* kWhiteBalanceNames[] = {"Auto",         "Daylight",    "Shade",    "Overcast",
                                               "Incandescent", "Fluorescent", "Flash",    "Custom",
                                               "Monochrome",   "AutoLSP",     "ColorTemp"};
-constexpr char const* kColorModeNames[] = {"Sepia",     "Monochrome",  "Standard",  "Vivid",
+constexpr const char* kColorModeNames[] = {"Sepia",     "Monochrome",  "Standard",  "Vivid",
                                            "Neutral",   "Portrait",    "Landscape", "LCBlue",
                                            "SunsetRed", "ForestGreen", "LCYellow",  "Cinema"};
 
@@ -50,13 +50,13 @@ StageValues::Defringe DefringeOf(bool on, uint16_t hue, tagSRATIONAL second, tag
 
 bool RequestSettings::IsLow() const { return FUnicodeStr(m_usImageSize).StrStr("LOW") != nullptr; }
 
-void RequestSettings::Take(FIPManagerRequest const& request) {
+void RequestSettings::Take(const FIPManagerRequest& request) {
     *this = RequestSettings();
-    tagAdjustmentParameters const& record = *request.m_pParameterSet;
+    const tagAdjustmentParameters& record = *request.m_pParameterSet;
     m_uiKind = request.m_uiKind;
     m_uiWindowId = record.usWindowId;
     m_uiCameraType = record.usCameraType;
-    m_usParamText = static_cast<char const*>(record.pImageUniqueId);
+    m_usParamText = static_cast<const char*>(record.pImageUniqueId);
     m_usImageSize = record.uiImageSizeMode == 4 ? "LOW" : "HI";
     m_uiRotate = Degrees(record.usOrientation);
     m_uiColorSpace = OutputColorSpace(record.uiColorSpace);
@@ -78,12 +78,12 @@ void RequestSettings::Take(FIPManagerRequest const& request) {
     m_bField66Is3 = record.uiImageHeaderWord2 == 3;
     m_uiOutFormat = request.m_uiOutputBitDepth == 16 ? 3 : 2;
     m_bAllFieldsPresent = record.auiPresence[0] == 0xFFFFFFFFu;
-    SensorProfile const& profile = *request.m_pProfile;
+    const SensorProfile& profile = *request.m_pProfile;
     m_bCroppedReadout = profile.field90Maximum != 0 && record.usCroppedReadout != 0;
     m_bOtherFrame = m_bCroppedReadout || m_uiCameraType != profile.cameraTypes[0];
 }
 
-void StageValues::Take(tagAdjustmentParameters const& record, bool monochrome) {
+void StageValues::Take(const tagAdjustmentParameters& record, bool monochrome) {
     *this = StageValues();
     double* curve = m_adToneCurve;
     for (tagSRATIONAL region :

@@ -10,7 +10,7 @@ class FIPManagerRequest;
 
 // What kind of request this is, in the terms of the stages.
 struct RequestSettings {
-    void Take(FIPManagerRequest const& request);
+    void Take(const FIPManagerRequest& request);
 
     uint32_t m_uiKind = 0;  // EMode
     uint16_t m_uiWindowId = 0;
@@ -42,7 +42,7 @@ struct RequestSettings {
 
 // Every adjustment that a stage needs, from the colour or from the monochrome group.
 struct StageValues {
-    void Take(tagAdjustmentParameters const& record, bool monochrome);
+    void Take(const tagAdjustmentParameters& record, bool monochrome);
 
     bool m_bHPByPass = false;
     double m_dChroma = 0;

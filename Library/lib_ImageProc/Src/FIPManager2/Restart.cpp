@@ -5,13 +5,13 @@
 #include "Qel_Zt7_DLL/ParameterHandling.h"
 
 void IPManager2::ProbeIntermediates() {
-    FSize const work = m_Geometry.m_szWork;
-    FSize const blue = m_Settings.IsLow() ? work : FSize(2 * work.GetCols(), 2 * work.GetRows());
-    FSize const reduced = m_Geometry.m_szReduced;
-    FSize const sharpL = m_Geometry.m_szSharpL;
-    SensorProfile const& profile = *m_pCurrentRequest->m_pProfile;
+    const FSize work = m_Geometry.m_szWork;
+    const FSize blue = m_Settings.IsLow() ? work : FSize(2 * work.GetCols(), 2 * work.GetRows());
+    const FSize reduced = m_Geometry.m_szReduced;
+    const FSize sharpL = m_Geometry.m_szSharpL;
+    const SensorProfile& profile = *m_pCurrentRequest->m_pProfile;
     bool other = m_Settings.m_uiCameraType != profile.cameraTypes[0] || m_Settings.m_bCroppedReadout;
-    FSize const anySize;
+    const FSize anySize;
     constexpr int kSpillOnly = -1;
     struct Probe {
         EImage image;
@@ -43,7 +43,7 @@ void IPManager2::ProbeIntermediates() {
         {EImage::Stage4Out, kSpillOnly, anySize},
         {EImage::QuickDisOut, kSpillOnly, anySize},
     };
-    for (Probe const& probe : probes) {
+    for (const Probe& probe : probes) {
         Intermediate& image = m_Images[probe.image];
         stSurfaceObject key(image.m_usLabel, static_cast<uint32_t>(probe.size.GetCols()),
                             static_cast<uint32_t>(probe.size.GetRows()));
@@ -66,17 +66,17 @@ uint32_t IPManager2::ChooseRestart() {
         return true;
     };
     FIPManagerRequest& request = *m_pCurrentRequest;
-    bool const raw = request.m_pRawImage != nullptr;
-    bool const pre = found({EImage::PreprocessOut, EImage::PreprocessBlue, EImage::PreprocessSatMap,
+    const bool raw = request.m_pRawImage != nullptr;
+    const bool pre = found({EImage::PreprocessOut, EImage::PreprocessBlue, EImage::PreprocessSatMap,
                             EImage::PreprocessGhostMap, EImage::PreprocessRtnx});
-    bool const maps = found({EImage::PreprocessSatMap, EImage::PreprocessGhostMap, EImage::PreprocessRtnx});
-    bool const stage1 = found({EImage::Stage1Out, EImage::Stage1Rtnx});
+    const bool maps = found({EImage::PreprocessSatMap, EImage::PreprocessGhostMap, EImage::PreprocessRtnx});
+    const bool stage1 = found({EImage::Stage1Out, EImage::Stage1Rtnx});
     // Stage 2B compares with what stage 1 worked on.
-    bool const whole = !m_Settings.m_bReducedImageProc && !m_Settings.m_bZoom && !m_Settings.m_bLoupeReq;
-    bool const stage2 = stage1 && found({EImage::PreprocessBlue, EImage::PreprocessSatMap, EImage::Stage2Out,
+    const bool whole = !m_Settings.m_bReducedImageProc && !m_Settings.m_bZoom && !m_Settings.m_bLoupeReq;
+    const bool stage2 = stage1 && found({EImage::PreprocessBlue, EImage::PreprocessSatMap, EImage::Stage2Out,
                                          whole ? EImage::PreprocessOut : EImage::Stage1Input});
-    bool const stage2B = found({EImage::Stage2BOut, EImage::Stage2BSharpL, EImage::Stage1Rtnx});
-    bool const stage3 = found({EImage::Stage3Out, EImage::Stage3Rtnx});
+    const bool stage2B = found({EImage::Stage2BOut, EImage::Stage2BSharpL, EImage::Stage1Rtnx});
+    const bool stage3 = found({EImage::Stage3Out, EImage::Stage3Rtnx});
 
     // The latest start whose inputs are there and that a changed setting allows.
     struct Start {
@@ -84,7 +84,7 @@ uint32_t IPManager2::ChooseRestart() {
         uint32_t state;
     };
     auto latest = [&](std::initializer_list<Start> starts) -> uint32_t {
-        for (Start const& start : starts) {
+        for (const Start& start : starts) {
             if (start.possible) return start.state;
         }
         if (raw) return STATE_PREPROCESS;
@@ -92,10 +92,10 @@ uint32_t IPManager2::ChooseRestart() {
         Fail(ERROR_NO_IMAGE, "");
         return STATE_IDLE;
     };
-    Start const fromStage1 = {pre, m_bGPUProcessing ? STATE_GPU_COMBINE : STATE_STAGE1};
-    Start const fromStage2 = {stage1 && maps && !m_bGPUProcessing, STATE_STAGE2};
-    Start const fromStage2B = {stage2 && !m_bGPUProcessing, STATE_STAGE2B};
-    Start const fromStage3 = {stage2B && !m_bGPUProcessing, STATE_STAGE3};
+    const Start fromStage1 = {pre, m_bGPUProcessing ? STATE_GPU_COMBINE : STATE_STAGE1};
+    const Start fromStage2 = {stage1 && maps && !m_bGPUProcessing, STATE_STAGE2};
+    const Start fromStage2B = {stage2 && !m_bGPUProcessing, STATE_STAGE2B};
+    const Start fromStage3 = {stage2B && !m_bGPUProcessing, STATE_STAGE3};
     // `finish`: what to do with the picture behind stage 3.
     auto start = [&](uint32_t finish) -> uint32_t {
         switch (request.m_uiFirstStageClass) {
@@ -190,7 +190,7 @@ void IPManager2::DropWhatRunsAgain(uint32_t state) {
     if (state == STATE_AUTO_PARAMETERS || state == STATE_GPU_COMBINE) state = STATE_STAGE1;
     if (state == STATE_TONE_LUT) state = STATE_STAGE4;
     if (state > STATE_STAGE4) return;
-    for (Made const& made : kMade) {
+    for (const Made& made : kMade) {
         if (made.state < state) continue;
         Intermediate& image = m_Images[made.image];
         image.m_bFound = false;

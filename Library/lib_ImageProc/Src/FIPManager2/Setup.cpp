@@ -14,7 +14,7 @@ void IPManager2::priSetup() {
 
     FIPManagerRequest& request = *m_pCurrentRequest;
     if (!request.m_pParameterSet) return Fail(ERROR_MEMORY, "IPManager2::priSetup: No parameter set.");
-    tagAdjustmentParameters const& record = *request.m_pParameterSet;
+    const tagAdjustmentParameters& record = *request.m_pParameterSet;
     if (request.m_uiStripIndex == 0) m_fLastProgress = 0;
     if (!record.pCalibrationData) {
         FDebugPrintf("-------------- Camfile Ptr NULL ------------------------\n");
@@ -26,7 +26,7 @@ void IPManager2::priSetup() {
 
     if (request.m_apWorkSurfaces[0]->GetWindowId() == stSurfacePointer::kNoWindow) SetWindowIdToAll(record.usWindowId);
     SetBuffersFromRequest();
-    auto hasMemory = [](stSurfacePointer const& surface) { return surface.GetBlock() && surface.GetBlockSize() > 0; };
+    auto hasMemory = [](const stSurfacePointer& surface) { return surface.GetBlock() && surface.GetBlockSize() > 0; };
     m_bExtraSurfaces = hasMemory(m_aExtraSurfaces[0]) && hasMemory(m_aExtraSurfaces[1]);
     if (m_bExtraSurfaces) FDebugPrintf(" <<<<<  Found extra surfaces and will try to use them  >>>>>\n");
 
@@ -68,12 +68,12 @@ void IPManager2::GetGPUInformation() {
     std::strftime(name, sizeof name, "GPU_Processing_Log_%y%m%d.txt", &day);
     m_sGPULogPath = folder + name;
 
-    tagAdjustmentParameters const& record = *m_pCurrentRequest->m_pParameterSet;
+    const tagAdjustmentParameters& record = *m_pCurrentRequest->m_pParameterSet;
     m_bGPUProcessing = false;
     if (!(record.bUseGpu & 1)) return;
     char* log = m_sGPULogPath.data();
     FGPUDebugLogPrintf(log, "Get Structure GPU information in Vesko \n");
-    auto const* gpu = static_cast<tagGPUInformation const*>(record.pGpuInfo);
+    const auto* gpu = static_cast<const tagGPUInformation*>(record.pGpuInfo);
     if (!gpu) {
         FGPUDebugLogPrintf(log, "Not get Structure GPU information in Vesko. \n");
         FDebugPrintf("IPManager2::priSetup: Not get Structure GPU information in PellionDLL..\n");

@@ -8,7 +8,7 @@
 // and room for its output. An image without room has no handle; the stage's driver fails the request then.
 
 void IPManager2::AllocateStage1OutMemory() {
-    FSize const size = m_Geometry.m_szWork;
+    const FSize size = m_Geometry.m_szWork;
     struct Input {
         EImage image;
         uint32_t surface;
@@ -17,7 +17,7 @@ void IPManager2::AllocateStage1OutMemory() {
                         {EImage::PreprocessGhostMap, 4, FPixmap::Mono8},
                         {EImage::PreprocessSatMap, 4, FPixmap::Mono8},
                         {EImage::PreprocessRtnx, 3, FPixmap::SMono16}};
-    for (Input const& input : inputs) {
+    for (const Input& input : inputs) {
         if (m_Images[input.image].m_bFound) Restore(input.image, input.surface, input.type, size);
     }
 }
@@ -28,7 +28,7 @@ static bool NeedsStage1Output(bool gpu, uint32_t requestType) {
 }
 
 void IPManager2::AllocateStage1MemoryAtFullPixel() {
-    FSize const size = m_Geometry.m_szWork;
+    const FSize size = m_Geometry.m_szWork;
     if (!m_Images[EImage::Stage1Out].m_pObj && NeedsStage1Output(m_bGPUProcessing, m_pCurrentRequest->m_uiType)) {
         Carve(EImage::Stage1Out, 1, FPixmap::Flt32RGB, size);
     }
@@ -39,12 +39,12 @@ void IPManager2::AllocateStage1MemoryAtFullPixel() {
 }
 
 void IPManager2::AllocateStage1MemoryAtZoom() {
-    FSize const size = m_Geometry.m_szReduced;
+    const FSize size = m_Geometry.m_szReduced;
     if (!Carve(EImage::Stage1Input, 1, FPixmap::Flt32RGB, size) ||
         (!m_Images[EImage::Stage1Rtnx].m_pObj && !Carve(EImage::Stage1Rtnx, 3, FPixmap::SMono16, size))) {
         return;
     }
-    FRect const window = m_Geometry.m_rcHalfWindow;
+    const FRect window = m_Geometry.m_rcHalfWindow;
     DetectWindowArea(*MapOf<FPixelClassFlt32RGB>(EImage::PreprocessOut), window,
                      *MapOf<FPixelClassFlt32RGB>(EImage::Stage1Input));
     DetectWindowArea(*MapOf<FPixelClass16SMono>(EImage::PreprocessRtnx), window,
@@ -55,12 +55,12 @@ void IPManager2::AllocateStage1MemoryAtZoom() {
 }
 
 void IPManager2::AllocateStage1MemoryAtReducedImage() {
-    FSize const size = m_Geometry.m_szReduced;
+    const FSize size = m_Geometry.m_szReduced;
     if (!Carve(EImage::Stage1Input, 1, FPixmap::Flt32RGB, size) ||
         (!m_Images[EImage::Stage1Rtnx].m_pObj && !Carve(EImage::Stage1Rtnx, 3, FPixmap::SMono16, size))) {
         return;
     }
-    FRect const active = m_Geometry.m_rcReducedActive;
+    const FRect active = m_Geometry.m_rcReducedActive;
     MakeReducedPicture(*MapOf<FPixelClassFlt32RGB>(EImage::PreprocessOut), m_Geometry, active,
                        *MapOf<FPixelClassFlt32RGB>(EImage::Stage1Input));
     MakeReducedPicture(*MapOf<FPixelClass16SMono>(EImage::PreprocessRtnx), m_Geometry, active,

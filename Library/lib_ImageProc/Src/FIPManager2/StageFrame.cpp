@@ -17,17 +17,17 @@ bool IPManager2::StartStage(uint32_t percent) {
     return false;
 }
 
-bool IPManager2::LockOutputs(std::initializer_list<EImage> outputs, bool permanentMemory, char const* waitingText) {
+bool IPManager2::LockOutputs(std::initializer_list<EImage> outputs, bool permanentMemory, const char* waitingText) {
     m_bStagePrepared = true;
     for (EImage image : outputs) m_aLocks.emplace_back(m_Images[image].m_pObj->GetMutex(), 0);
     if (permanentMemory) m_aLocks.emplace_back(gPermanentMemoryMutex, 0);
-    if (std::all_of(m_aLocks.begin(), m_aLocks.end(), [](FMutexHolder const& lock) { return bool(lock); })) return true;
+    if (std::all_of(m_aLocks.begin(), m_aLocks.end(), [](const FMutexHolder& lock) { return bool(lock); })) return true;
     m_aLocks.clear();
     FDebugPrintf("%s", waitingText);
     return false;
 }
 
-void IPManager2::LendScratch(FIPERequest& request, uint32_t surface, char const* label, uint64_t bytes) {
+void IPManager2::LendScratch(FIPERequest& request, uint32_t surface, const char* label, uint64_t bytes) {
     if (!Surface(surface).HaveSpace(bytes)) return;
     request.m_pScratch = Surface(surface).GetBlock();
     request.m_ullScratchSize = bytes;
@@ -35,7 +35,7 @@ void IPManager2::LendScratch(FIPERequest& request, uint32_t surface, char const*
     m_aUnfinished.push_back({surface, label});
 }
 
-void IPManager2::LendAllOf(FIPERequest& request, uint32_t surface, char const* label) {
+void IPManager2::LendAllOf(FIPERequest& request, uint32_t surface, const char* label) {
     uint32_t free = Surface(surface).GetBlockSize();
     if (free > stSurfacePointer::kSlack + 1) LendScratch(request, surface, label, free - stSurfacePointer::kSlack - 1);
 }
@@ -82,7 +82,7 @@ bool IPManager2::StageEnded(uint32_t endPercent) {
     return false;
 }
 
-void IPManager2::FinishStage(std::initializer_list<EImage> outputs, uint32_t nextState, char const* name) {
+void IPManager2::FinishStage(std::initializer_list<EImage> outputs, uint32_t nextState, const char* name) {
     m_pIPEngineReq.reset();
     m_aLocks.clear();
     for (EImage image : outputs) CacheImageRecord::Of(m_Images[image].m_pObj)->m_bValid = true;

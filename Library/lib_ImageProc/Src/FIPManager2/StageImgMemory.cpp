@@ -4,13 +4,13 @@
 
 bool IPManager2::MakeStage2BInputs() {
     if (!m_Settings.m_bReducedImageProc && !m_Settings.m_bZoom && !m_Settings.m_bLoupeReq) return true;
-    bool const preview = m_Settings.m_bReducedImageProc;
+    const bool preview = m_Settings.m_bReducedImageProc;
     if (!Carve(EImage::Stage2BBlue, preview ? 2 : 0, FPixmap::Flt32Mono, m_Geometry.m_szSharpL) ||
         !Carve(EImage::Stage2BSatMap, preview ? 2 : 4, FPixmap::Mono8, m_Geometry.m_szReduced)) {
         return false;
     }
-    auto const& blue = *MapOf<FPixelClassFlt32Mono>(EImage::PreprocessBlue);
-    auto const& satMap = *MapOf<FPixelClass8Mono>(EImage::PreprocessSatMap);
+    const auto& blue = *MapOf<FPixelClassFlt32Mono>(EImage::PreprocessBlue);
+    const auto& satMap = *MapOf<FPixelClass8Mono>(EImage::PreprocessSatMap);
     auto& stageBlue = *MapOf<FPixelClassFlt32Mono>(EImage::Stage2BBlue);
     auto& stageSatMap = *MapOf<FPixelClass8Mono>(EImage::Stage2BSatMap);
     if (preview) {
@@ -27,14 +27,14 @@ bool IPManager2::MakeStage2BInputs() {
 
 void IPManager2::AllocateStageImgMemory() {
     if (m_Images[EImage::PreprocessBlue].m_bFound) {
-        FRect const frame = m_Geometry.m_rcKeep;
+        const FRect frame = m_Geometry.m_rcKeep;
         Restore(EImage::PreprocessBlue, 0, FPixmap::Flt32Mono, FSize(frame.GetCols(), frame.GetRows()));
     }
     if (!m_Images[EImage::PreprocessBlue].m_pObj || !m_Images[EImage::PreprocessSatMap].m_pObj ||
         !MakeStage2BInputs()) {
         return;  // the stage's driver misses its outputs and fails the request
     }
-    FSize const size(m_Geometry.m_rcCut.GetCols(), m_Geometry.m_rcCut.GetRows());
+    const FSize size(m_Geometry.m_rcCut.GetCols(), m_Geometry.m_rcCut.GetRows());
     if (!m_Images[EImage::Stage3Out].m_pObj) Carve(EImage::Stage3Out, 1, FPixmap::RGB48, size);
     if (!m_Images[EImage::Stage3Rtnx].m_pObj) Carve(EImage::Stage3Rtnx, 0, FPixmap::SMono16, size);
     if (m_Images[EImage::Stage3ColorSharpL].m_bFound) {

@@ -69,11 +69,11 @@ void IPManager2::priProcessIdle() {
                 FDebugPrintf("IPManager request completed in %gs\n\n", m_RequestTimer.Total());
             }
             continue;
-        } catch (FExceptionFileIO const& exception) {
+        } catch (const FExceptionFileIO& exception) {
             message.Format("IPManager2::priProcessIdle: caught FExceptionFileIO(%s, %s)!", exception.What(),
                            exception.Why());
             Fail(ERROR_FILE_IO, message);
-        } catch (FException const& exception) {
+        } catch (const FException& exception) {
             FDebugPrintf("IPManager2::priProcessIdle caught unhandled FException(%s, %s)\n", exception.What(),
                          exception.Why());
             message.Format("IPManager2::priProcessIdle: caught FException(%s, %s)!", exception.What(), exception.Why());
@@ -127,11 +127,11 @@ void IPManager2::RunState() {
         {STATE_GPU_COMBINE, &IPManager2::priStageGPUCombineProcess},
         {STATE_GPU_COMBINE + 1, &IPManager2::priWaitStageGPUCombineProcess},
     };
-    for (State const& state : kStates) {
+    for (const State& state : kStates) {
         if (state.number == m_uiState) return (this->*state.handler)();
     }
     if (m_uiState == STATE_IDLE) {
-        char const* text = "IPManager2: Someone left the a request open and the state machine in the Idle state.";
+        const char* text = "IPManager2: Someone left the a request open and the state machine in the Idle state.";
         FDebugPrintf("%s", text);
         return Fail(ERROR_EXCEPTION, text);
     }
@@ -140,15 +140,15 @@ void IPManager2::RunState() {
 }
 
 bool IPManager2::ImagesAreInPlace() const {
-    auto isInPlace = [&](FICacheObject const* image) {
-        return std::any_of(std::begin(m_aWorkSurfaces), std::end(m_aWorkSurfaces), [&](stSurfacePointer const& s) {
-            return std::any_of(s.GetObjects().begin(), s.GetObjects().end(), [&](stSurfaceObject const& object) {
+    auto isInPlace = [&](const FICacheObject* image) {
+        return std::any_of(std::begin(m_aWorkSurfaces), std::end(m_aWorkSurfaces), [&](const stSurfacePointer& s) {
+            return std::any_of(s.GetObjects().begin(), s.GetObjects().end(), [&](const stSurfaceObject& object) {
                 return object.m_pImage == image && object.m_pData == image->GetPtr();
             });
         });
     };
     return std::all_of(m_Images.begin(), m_Images.end(),
-                       [&](Intermediate const& image) { return !image.m_pObj || isInPlace(image.m_pObj); });
+                       [&](const Intermediate& image) { return !image.m_pObj || isInPlace(image.m_pObj); });
 }
 
 void IPManager2::EndStageRequest() {
@@ -159,7 +159,7 @@ void IPManager2::EndStageRequest() {
 }
 
 void IPManager2::EndRequest() {
-    FAsync const& status = m_pCurrentRequest->m_Status;
+    const FAsync& status = m_pCurrentRequest->m_Status;
     bool failed = !status.IsComplete() && !status.IsDivided() && !status.IsCancelled();
     if (!status.IsDivided()) m_Geometry.ClearParts();
     priCleanup();
@@ -181,7 +181,7 @@ void IPManager2::priCleanup() {
     for (stSurfacePointer& surface : m_aWorkSurfaces) surface.ForgetImages();
     for (stSurfacePointer& surface : m_aExtraSurfaces) surface.ForgetImages();
     m_pCache->FreeCallerMemoryObjects();
-    for (Unfinished const& block : m_aUnfinished) Surface(block.m_uiSurface).RemoveRefnBlock(block.m_usLabel);
+    for (const Unfinished& block : m_aUnfinished) Surface(block.m_uiSurface).RemoveRefnBlock(block.m_usLabel);
     m_aUnfinished.clear();
     m_bStagePrepared = false;
 }

@@ -56,12 +56,12 @@ void IPManager2::CleanSurfaces_ForQuickDisSetup() {
                   {EImage::UngammaLUT, false}};
     m_aWorkSurfaces[4].CompressSurfaceLUT(tables[0].dropped, tables[1].dropped, tables[2].dropped, tables[3].dropped,
                                           tables[4].dropped);
-    for (Table const& table : tables) {
+    for (const Table& table : tables) {
         if (table.dropped) Release(table.image);
     }
 }
 
-bool IPManager2::FindObjectOnSurface(stSurfacePointer& surface, stSurfaceObject const& key) {
+bool IPManager2::FindObjectOnSurface(stSurfacePointer& surface, const stSurfaceObject& key) {
     if (surface.IsOnSurface(key)) return true;
     return m_bExtraSurfaces && std::any_of(std::begin(m_aExtraSurfaces), std::end(m_aExtraSurfaces),
                                            [&](stSurfacePointer& extra) { return extra.IsOnSurface(key); });
@@ -84,8 +84,8 @@ int IPManager2::FindEmptyExtraSurface(uint32_t size) {
     return -1;
 }
 
-FICacheObject* IPManager2::ConvertSurfaceObject(stSurfacePointer& surface, FUnicodeStr const& label,
-                                                FUnicodeStr const& fileLabel, uint32_t columns, uint32_t rows,
+FICacheObject* IPManager2::ConvertSurfaceObject(stSurfacePointer& surface, const FUnicodeStr& label,
+                                                const FUnicodeStr& fileLabel, uint32_t columns, uint32_t rows,
                                                 FPixmap::Type type, bool release) {
     stSurfaceObject key(label, columns, rows);
     stSurfaceObject found = surface.FindObject(key);
@@ -111,7 +111,7 @@ FICacheObject* IPManager2::ConvertSurfaceObject(stSurfacePointer& surface, FUnic
                                                                        fileLabel, type, columns, rows);
             if (!image) return nullptr;
             surface.AddBlock(size, key, image);
-            auto const* from = reinterpret_cast<CacheImageRecord const*>(found.m_pData);
+            const auto* from = reinterpret_cast<const CacheImageRecord*>(found.m_pData);
             CacheImageRecord::Of(image)->CopyValues(*from);
             std::memcpy(static_cast<unsigned char*>(image->GetPtr()) + CacheImageRecord::kPixelOffset,
                         found.m_pData + CacheImageRecord::kPixelOffset,
@@ -125,12 +125,12 @@ FICacheObject* IPManager2::ConvertSurfaceObject(stSurfacePointer& surface, FUnic
 }
 
 void IPManager2::MoveSurfaceObjToBridge(stSurfacePointer& surface, FICacheObject*& object,
-                                        FUnicodeStr const& fileLabel) {
+                                        const FUnicodeStr& fileLabel) {
     if (!object || !object->GetPtr() || object->GetSize() == 0) {
         FDebugPrintf("MoveSurfaceObjToBridge(): %s pObj is NULL.\n", fileLabel.GetASCIIString());
         return;
     }
-    FUnicodeStr const label = object->GetLabel();
+    const FUnicodeStr label = object->GetLabel();
     bool moved = FindObjectOnExtraMemory(object);
     if (m_bExtraSurfaces && !moved) {
         int room = FindEmptyExtraSurface(object->GetSize());
@@ -138,7 +138,7 @@ void IPManager2::MoveSurfaceObjToBridge(stSurfacePointer& surface, FICacheObject
             FDebugPrintf("MoveSurfaceObjToBridge(): No space on extra surfaces for %s object\n",
                          label.GetASCIIString());
         } else {
-            FPixmap const* map = CacheImageRecord::Of(object)->m_pPixmap;
+            const FPixmap* map = CacheImageRecord::Of(object)->m_pPixmap;
             stSurfacePointer& extra = m_aExtraSurfaces[room];
             std::memcpy(extra.GetBlock(), object->GetPtr(), object->GetSize());
             extra.AddBlock(object->GetSize(), stSurfaceObject(label, static_cast<uint32_t>(map->GetCols()),

@@ -18,18 +18,18 @@ constexpr char kOutOfBounds[] = "IPManager2::priStage3ProcessZt7: Cropping recta
 
 int Round(double x) { return static_cast<int>(std::lround(x)); }
 
-FSize SizeOf(FRect const& r) { return {r.GetCols(), r.GetRows()}; }
+FSize SizeOf(const FRect& r) { return {r.GetCols(), r.GetRows()}; }
 FRect Whole(FSize s) { return {0, 0, s.GetCols(), s.GetRows()}; }
 FSize Swapped(FSize s) { return {s.GetRows(), s.GetCols()}; }
 
 // Of two rectangles, the part that both have; empty when there is none.
-FRect Common(FRect const& a, FRect const& b) {
+FRect Common(const FRect& a, const FRect& b) {
     return {std::max(a.GetLeft(), b.GetLeft()), std::max(a.GetTop(), b.GetTop()), std::min(a.GetRight(), b.GetRight()),
             std::min(a.GetBottom(), b.GetBottom())};
 }
 
 // Where a rectangle lies when its picture is turned clockwise.
-FRect Turned(FRect const& r, FSize picture, int degrees) {
+FRect Turned(const FRect& r, FSize picture, int degrees) {
     int columns = picture.GetCols(), rows = picture.GetRows();
     switch (degrees) {
         case 90:
@@ -44,7 +44,7 @@ FRect Turned(FRect const& r, FSize picture, int degrees) {
 }
 
 // Whether the crop has one of the listed proportions and lies far enough from the left.
-bool CalculateDCCropFlag(FRect const& crop, RequestSettings const& settings) {
+bool CalculateDCCropFlag(const FRect& crop, const RequestSettings& settings) {
     struct Proportion {
         int percent;        // columns by rows
         int left, lowLeft;  // the crop begins here at the earliest
@@ -54,23 +54,23 @@ bool CalculateDCCropFlag(FRect const& crop, RequestSettings const& settings) {
                                            {132, 345, 177}, {123, 521, 265}, {100, 1033, 521}};
     if (settings.m_bCroppedReadout || crop.IsEmpty()) return false;
     int percent = static_cast<int>(static_cast<double>(crop.GetCols()) / crop.GetRows() * 100.0);
-    for (Proportion const& p : kProportions) {
+    for (const Proportion& p : kProportions) {
         if (p.percent == percent) return crop.GetLeft() >= (settings.IsLow() ? p.lowLeft : p.left);
     }
     return false;
 }
 
-void LogRect(char const* name, FRect const& r) {
+void LogRect(const char* name, const FRect& r) {
     FDebugPrintf("%s Rect: [Top Bottom Left Right]: [%d %d %d %d]\n", name, r.GetTop(), r.GetBottom(), r.GetLeft(),
                  r.GetRight());
 }
 
 }  // namespace
 
-void WorkGeometry::Take(FIPManagerRequest& request, RequestSettings const& settings, FCamdata const& calibration) {
+void WorkGeometry::Take(FIPManagerRequest& request, const RequestSettings& settings, const FCamdata& calibration) {
     *this = WorkGeometry();
     if (!TakeAreas(request, settings, calibration)) return;
-    tagAdjustmentParameters const& record = *request.m_pParameterSet;
+    const tagAdjustmentParameters& record = *request.m_pParameterSet;
     FSize& output = request.m_szOutput;
     if (settings.m_bLoupeReq) output = SizeOf(m_rcActive);  // the picture that its rectangle is a part of
     if (Whole(output).IsEmpty()) return request.m_Status.Fail(ERROR_GEOMETRY, "IPManager2::priSetup: Empty output.");
@@ -86,7 +86,7 @@ void WorkGeometry::Take(FIPManagerRequest& request, RequestSettings const& setti
     m_bDCCropping = CalculateDCCropFlag(request.m_rcCrop, settings);
 
     FRect& image = request.m_rcImage;
-    bool const open = image == FRect(-1, -1, -1, -1) || image == FRect();
+    const bool open = image == FRect(-1, -1, -1, -1) || image == FRect();
     if (settings.m_bPickedPoint || (open && !settings.m_bLoupeReq)) image = Whole(output);
     image = Common(image, Whole(output));
     m_rcZoom = FRect(record.usZoomLeft, record.usZoomTop, record.usZoomRight, record.usZoomBottom);
@@ -98,19 +98,19 @@ void WorkGeometry::Take(FIPManagerRequest& request, RequestSettings const& setti
 }
 
 // What the file says of its sensor is believed from here on.
-bool WorkGeometry::TakeAreas(FIPManagerRequest& request, RequestSettings const& settings, FCamdata const& calibration) {
-    SensorProfile const& profile = *request.m_pProfile;
+bool WorkGeometry::TakeAreas(FIPManagerRequest& request, const RequestSettings& settings, const FCamdata& calibration) {
+    const SensorProfile& profile = *request.m_pProfile;
     if (!profile.Serves(settings.m_uiCameraType)) {
         request.m_Status.Fail(ERROR_REQUEST_TYPE, "IPManager2::priSetup: This camera is not for this engine.");
         return false;
     }
-    FRect const keep = GetRectFromCamfile("KeepImageArea", calibration);
+    const FRect keep = GetRectFromCamfile("KeepImageArea", calibration);
     m_rcActive = GetRectFromCamfile("ActiveImageArea", calibration);
     m_iWorkScale = settings.IsLow() ? 1 : 2;
     m_szWork = FSize(keep.GetRight() / m_iWorkScale, keep.GetBottom() / m_iWorkScale);
     m_rcKeep = FRect(0, 0, m_szWork.GetCols() * m_iWorkScale, m_szWork.GetRows() * m_iWorkScale);
 
-    FSize const largest = settings.m_bOtherFrame ? profile.workFrameOther : profile.workFrame;
+    const FSize largest = settings.m_bOtherFrame ? profile.workFrameOther : profile.workFrame;
     if (keep.GetLeft() != 0 || keep.GetTop() != 0 || m_szWork.GetCols() > largest.GetCols() ||
         m_szWork.GetRows() > largest.GetRows() || OnWorkGrid(m_rcActive).IsEmpty() ||
         Common(m_rcActive, m_rcKeep) != m_rcActive) {
@@ -120,14 +120,14 @@ bool WorkGeometry::TakeAreas(FIPManagerRequest& request, RequestSettings const& 
     return true;
 }
 
-void WorkGeometry::ChooseFrame(FIPManagerRequest& request, RequestSettings const& settings) {
-    int const s = m_iWorkScale;
-    FRect const keep = Whole(m_szWork);
-    FRect const active = OnWorkGrid(m_rcActive);
+void WorkGeometry::ChooseFrame(FIPManagerRequest& request, const RequestSettings& settings) {
+    const int s = m_iWorkScale;
+    const FRect keep = Whole(m_szWork);
+    const FRect active = OnWorkGrid(m_rcActive);
     m_rcTrim = request.m_rcCrop;
     if (settings.m_bReducedImageProc || settings.m_bZoom) {
         // These two have their crop as the sensor lies. Without one they show all of the picture.
-        FRect const picture(0, 0, s * active.GetCols(), s * active.GetRows());
+        const FRect picture(0, 0, s * active.GetCols(), s * active.GetRows());
         m_rcTrim = Common(m_rcTrim, picture);
         if (m_rcTrim.IsEmpty()) m_rcTrim = picture;
     }
@@ -163,8 +163,8 @@ void WorkGeometry::ChooseFrame(FIPManagerRequest& request, RequestSettings const
     m_szReduced = m_szSharpL = SizeOf(m_rcReducedKeep);
 }
 
-void WorkGeometry::ReduceForISO(FIPManagerRequest& request, RequestSettings const& settings,
-                                FCamdata const& calibration) {
+void WorkGeometry::ReduceForISO(FIPManagerRequest& request, const RequestSettings& settings,
+                                const FCamdata& calibration) {
     if (request.m_pParameterSet->uiOption84 != 0 ||
         settings.m_uiCameraType != request.m_pProfile->reductionCameraType) {
         return;
@@ -186,10 +186,10 @@ void WorkGeometry::ReduceForISO(FIPManagerRequest& request, RequestSettings cons
     }
 }
 
-void WorkGeometry::ChooseParts(FIPManagerRequest& request, RequestSettings const& settings) {
+void WorkGeometry::ChooseParts(FIPManagerRequest& request, const RequestSettings& settings) {
     constexpr int kLongest = 10000;
-    FSize const output = request.m_szOutput;
-    FSize const onSensor = settings.m_uiRotate % 180 == 0 ? output : Swapped(output);
+    const FSize output = request.m_szOutput;
+    const FSize onSensor = settings.m_uiRotate % 180 == 0 ? output : Swapped(output);
     bool writesOutput = IsOutputMode(settings.m_uiKind) || settings.m_uiKind == MODE_NEXT_STRIP;
     m_bLargeOutput = onSensor.GetCols() > kLongest;
     m_bStripOutput = !m_bLargeOutput && (onSensor.GetCols() > m_szSharpL.GetCols() ||
@@ -211,12 +211,12 @@ void WorkGeometry::ChooseParts(FIPManagerRequest& request, RequestSettings const
     FDebugPrintf(InParts() ? "Outputting a Super HI or Double size image\n" : "Outputting a regular size image\n");
 }
 
-void WorkGeometry::ChooseWindow(FIPManagerRequest const& request, RequestSettings const& settings) {
+void WorkGeometry::ChooseWindow(const FIPManagerRequest& request, const RequestSettings& settings) {
     FRect window = m_rcKeep;
     if (settings.m_bLoupeReq) window = CalculateRectSizeAtLoupe(request.m_rcImage);
     if (settings.m_bZoom) window = CalculateRectSizeAtZoom(*request.m_pParameterSet, settings.m_uiRotate);
 
-    int const s = m_iWorkScale;
+    const int s = m_iWorkScale;
     m_rcHalfWindow = FRect(window.GetLeft() / s, window.GetTop() / s, (window.GetRight() + s - 1) / s,
                            (window.GetBottom() + s - 1) / s);
     m_rcWindow = FRect(s * m_rcHalfWindow.GetLeft(), s * m_rcHalfWindow.GetTop(), s * m_rcHalfWindow.GetRight(),
@@ -231,7 +231,7 @@ void WorkGeometry::ChooseWindow(FIPManagerRequest const& request, RequestSetting
                             m_rcWindow.GetRight() - wanted.GetRight(), m_rcWindow.GetBottom() - wanted.GetBottom());
 }
 
-FRect WorkGeometry::CalculateRectSizeAtLoupe(FRect const& image) const {
+FRect WorkGeometry::CalculateRectSizeAtLoupe(const FRect& image) const {
     constexpr int kMargin = 20;
     int left = kMargin, top = kMargin, right = kMargin, bottom = kMargin;
     // Where the picture ends, the other side gives what this one lacks.
@@ -244,13 +244,13 @@ FRect WorkGeometry::CalculateRectSizeAtLoupe(FRect const& image) const {
     return Common(window, m_rcKeep);
 }
 
-FRect WorkGeometry::CalculateRectSizeAtZoom(tagAdjustmentParameters const& record, int rotate) {
-    float const zoom = static_cast<float>(SRAT2FLOAT(record.srValue101)) / 100.0f;
+FRect WorkGeometry::CalculateRectSizeAtZoom(const tagAdjustmentParameters& record, int rotate) {
+    const float zoom = static_cast<float>(SRAT2FLOAT(record.srValue101)) / 100.0f;
     constexpr float kFarthest = 4096;  // nothing is left of any frame then
     m_iZoomDivisor = zoom > 0 && zoom < 1 ? Round(std::min(1 / zoom, kFarthest)) : 1;
 
     // What the filters need around the wanted part: its size grows to a multiple of 128. All of the display is in it.
-    int const d = m_iZoomDivisor;
+    const int d = m_iZoomDivisor;
     auto grow = [&](int first, int last, int displayFirst, int displayLast) {
         constexpr int kMargin = 10, kBlock = 128;
         first = first * d - kMargin;
@@ -263,8 +263,8 @@ FRect WorkGeometry::CalculateRectSizeAtZoom(tagAdjustmentParameters const& recor
     auto [top, bottom] = grow(record.usZoomTop, record.usZoomBottom, record.usOption123, record.usOption125);
 
     // The same in the sensor's orientation and place.
-    int const f = std::max(1, static_cast<int>(m_uiISOReduction));
-    FSize const picture(m_rcTrim.GetCols() / f, m_rcTrim.GetRows() / f);
+    const int f = std::max(1, static_cast<int>(m_uiISOReduction));
+    const FSize picture(m_rcTrim.GetCols() / f, m_rcTrim.GetRows() / f);
     FRect window = Turned({left, top, right, bottom}, rotate % 180 == 0 ? picture : Swapped(picture), 360 - rotate);
     window.OffsetRect((m_rcTrim.GetLeft() + f - 1) / f + m_rcActive.GetLeft(),
                       (m_rcTrim.GetTop() + f - 1) / f + m_rcActive.GetTop());
@@ -285,8 +285,8 @@ FRect WorkGeometry::CalculateRectSizeAtZoom(tagAdjustmentParameters const& recor
     return {x0, y0, x1, y1};
 }
 
-void WorkGeometry::ChooseCut(FIPManagerRequest& request, RequestSettings const& settings) {
-    int const rotate = settings.m_uiRotate;
+void WorkGeometry::ChooseCut(FIPManagerRequest& request, const RequestSettings& settings) {
+    const int rotate = settings.m_uiRotate;
     if (settings.m_bLoupeReq) {
         FSize& output = request.m_szOutput;
         request.m_rcImage = Turned(request.m_rcImage, output, rotate);
@@ -295,13 +295,13 @@ void WorkGeometry::ChooseCut(FIPManagerRequest& request, RequestSettings const& 
     m_rcCut = request.m_rcImage;
     if (InParts()) m_rcCut = Whole(SizeOf(request.m_rcCrop));  // stage 4 enlarges it part by part
     if (settings.m_bZoom) {
-        FSize const size(m_rcWindow.GetCols() / m_iZoomDivisor, m_rcWindow.GetRows() / m_iZoomDivisor);
+        const FSize size(m_rcWindow.GetCols() / m_iZoomDivisor, m_rcWindow.GetRows() / m_iZoomDivisor);
         m_rcCut = Whole(rotate % 180 == 0 ? size : Swapped(size));
     }
     if (m_rcCut.IsEmpty()) request.m_Status.Fail(ERROR_GEOMETRY, kOutOfBounds);
 }
 
-FRect WorkGeometry::OnWorkGrid(FRect const& r) const {
+FRect WorkGeometry::OnWorkGrid(const FRect& r) const {
     return {r.GetLeft() / m_iWorkScale, r.GetTop() / m_iWorkScale, r.GetRight() / m_iWorkScale,
             r.GetBottom() / m_iWorkScale};
 }

@@ -14,7 +14,7 @@ struct tagAdjustmentParameters;
 struct WorkGeometry {
     // Works everything out. May shrink the request's output, completes its rectangle and lowers its first stage class.
     // A request whose areas cannot be developed fails with its error code.
-    void Take(FIPManagerRequest& request, RequestSettings const& settings, FCamdata const& calibration);
+    void Take(FIPManagerRequest& request, const RequestSettings& settings, const FCamdata& calibration);
 
     // Of the sensor, on the blue grid. What they say has been checked against the size that frames can have.
     FRect m_rcKeep;        // the raw frame; begins at 0, 0
@@ -51,13 +51,13 @@ struct WorkGeometry {
     void ClearParts() { m_bStripOutput = m_bLargeOutput = m_bSplitOutput = false; }
 
 private:
-    bool TakeAreas(FIPManagerRequest& request, RequestSettings const& settings, FCamdata const& calibration);
-    void ChooseFrame(FIPManagerRequest& request, RequestSettings const& settings);
-    void ReduceForISO(FIPManagerRequest& request, RequestSettings const& settings, FCamdata const& calibration);
-    void ChooseParts(FIPManagerRequest& request, RequestSettings const& settings);
-    void ChooseWindow(FIPManagerRequest const& request, RequestSettings const& settings);
-    FRect CalculateRectSizeAtLoupe(FRect const& image) const;
-    FRect CalculateRectSizeAtZoom(tagAdjustmentParameters const& record, int rotate);
-    void ChooseCut(FIPManagerRequest& request, RequestSettings const& settings);
-    FRect OnWorkGrid(FRect const& r) const;
+    bool TakeAreas(FIPManagerRequest& request, const RequestSettings& settings, const FCamdata& calibration);
+    void ChooseFrame(FIPManagerRequest& request, const RequestSettings& settings);
+    void ReduceForISO(FIPManagerRequest& request, const RequestSettings& settings, const FCamdata& calibration);
+    void ChooseParts(FIPManagerRequest& request, const RequestSettings& settings);
+    void ChooseWindow(const FIPManagerRequest& request, const RequestSettings& settings);
+    FRect CalculateRectSizeAtLoupe(const FRect& image) const;
+    FRect CalculateRectSizeAtZoom(const tagAdjustmentParameters& record, int rotate);
+    void ChooseCut(FIPManagerRequest& request, const RequestSettings& settings);
+    FRect OnWorkGrid(const FRect& r) const;
 };

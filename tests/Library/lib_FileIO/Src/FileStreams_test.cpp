@@ -11,7 +11,7 @@ namespace {
 
 class FileStreams : public testing::Test {
 protected:
-    FFileInput Open(std::string const& content) {
+    FFileInput Open(const std::string& content) {
         FFileOutput(path.c_str(), FFileOutput::Binary).Write(content.data(), content.size());
         return FFileInput(path.c_str(), FFileInput::Binary);
     }
@@ -20,7 +20,7 @@ protected:
     static std::string Thrown(Action action) {
         try {
             action();
-        } catch (FExceptionFileIO const& exception) {
+        } catch (const FExceptionFileIO& exception) {
             return exception.What() + std::string(": ") + exception.Why();
         }
         return "nothing";
@@ -47,7 +47,7 @@ TEST_F(FileStreams, ReadsWhatIsThereAndTellsTheEnd) {
 TEST_F(FileStreams, ReadsLinesAndSkipsEmptyOnes) {
     std::string longLine(3000, 'x');
     FFileInput file = Open("\na\r\n\r\n\nb\n" + longLine);
-    for (std::string const& line : {std::string(), std::string("a\r"), std::string("b"), longLine}) {
+    for (const std::string& line : {std::string(), std::string("a\r"), std::string("b"), longLine}) {
         EXPECT_FALSE(file.AtEOF());
         EXPECT_STREQ(file.ReadLine(), line.c_str());
     }

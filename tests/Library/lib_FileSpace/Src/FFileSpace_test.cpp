@@ -6,24 +6,24 @@
 
 namespace {
 
-std::string Text(FUnicodeStr const& text) { return text.GetASCIIString(); }
+std::string Text(const FUnicodeStr& text) { return text.GetASCIIString(); }
 
-std::string Text(FArray<FUnicodeStr> const& parts) {
+std::string Text(const FArray<FUnicodeStr>& parts) {
     std::string text;
-    for (FUnicodeStr const& part : parts) text.append("[").append(part.GetASCIIString()).append("]");
+    for (const FUnicodeStr& part : parts) text.append("[").append(part.GetASCIIString()).append("]");
     return text;
 }
 
 TEST(FileSpaceText, UrlsAreSplitAndJoined) {
     struct {
-        char const *url, *parts, *joined, *folder;
+        const char *url, *parts, *joined, *folder;
     } const cases[] = {
         {"disk://vol//a/b/", "[disk][vol][a][b]", "disk://vol/a/b", "disk://vol/a/b/"},
         {"disk", "[disk]", "disk://", "disk:///"},
         {"://x", "[x]", "x://", "x:///"},
         {"://", "", "", ""},
     };
-    for (auto const& [url, expected, joined, folder] : cases) {
+    for (const auto& [url, expected, joined, folder] : cases) {
         FArray<FUnicodeStr> parts;
         FUnicodeStr result("old");
         FFileSpace::URLSplitPath(FUnicodeStr(url), parts);
@@ -37,8 +37,8 @@ TEST(FileSpaceText, UrlsAreSplitAndJoined) {
 }
 
 TEST(FileSpaceText, PathsKeepTheirEmptyParts) {
-    std::pair<char const*, char const*> const cases[] = {{"/a//b/", "[][a][][b]"}, {"a", "[a]"}, {"", ""}};
-    for (auto const& [path, expected] : cases) {
+    const std::pair<const char*, const char*> cases[] = {{"/a//b/", "[][a][][b]"}, {"a", "[a]"}, {"", ""}};
+    for (const auto& [path, expected] : cases) {
         FArray<FUnicodeStr> parts;
         PathSplit(FUnicodeStr(path), parts, FUnicodeStr("/"));
         EXPECT_EQ(Text(parts), expected);
@@ -48,10 +48,10 @@ TEST(FileSpaceText, PathsKeepTheirEmptyParts) {
 TEST(FileSpaceText, RestrictedCharactersAreCoded) {
     struct {
         int set;
-        char const *text, *encoded;
+        const char *text, *encoded;
     } const cases[] = {
         {0, "a:b%", "a%003Ab%"}, {1, "a:b?", "a%003Ab?"}, {2, "a%b\xE9", "a%0025b\xE9"}, {9, "%", "%0025"}};
-    for (auto const& [set, text, encoded] : cases) {
+    for (const auto& [set, text, encoded] : cases) {
         FUnicodeStr result;
         FFileSpace::SetRestrictedCharacterSet(static_cast<FFileSpace::CharacterSet>(set));
         FFileSpace::URLEncode(FUnicodeStr(text), result);
@@ -63,9 +63,9 @@ TEST(FileSpaceText, RestrictedCharactersAreCoded) {
 }
 
 TEST(FileSpaceText, OddCodesAreReadSafely) {
-    std::pair<char const*, char const*> const cases[] = {{"%-001", "?"},   {"%FFFF", "\xFF"},    {"%00", "%00"},
+    const std::pair<const char*, const char*> cases[] = {{"%-001", "?"},   {"%FFFF", "\xFF"},    {"%00", "%00"},
                                                          {"100%", "100%"}, {"%zzzzb", "%zzzzb"}, {"%0x41b", "Ab"}};
-    for (auto const& [text, expected] : cases) {
+    for (const auto& [text, expected] : cases) {
         FUnicodeStr result;
         FFileSpace::URLDecode(FUnicodeStr(text), result);
         EXPECT_TRUE(result == expected) << text << " " << Text(result);
@@ -96,7 +96,7 @@ TEST(FileSpaceWithoutClasses, AnswersNothing) {
     try {
         FFileSpace::Launch(url, text);
         FAIL();
-    } catch (FExceptionStorageClassDoesNotExist const& exception) {
+    } catch (const FExceptionStorageClassDoesNotExist& exception) {
         EXPECT_STREQ(exception.Why(), "disk://vol/a");
     }
 }

@@ -18,28 +18,28 @@ public:
     class File;
     class Folder;
 
-    FIFile* CreateFileHandle(unsigned short const* path, FIFile::OpenMode mode) override;
-    FIFolder* CreateFolderHandle(unsigned short const* path, FUnicodeStr&, bool) override;
+    FIFile* CreateFileHandle(const unsigned short* path, FIFile::OpenMode mode) override;
+    FIFolder* CreateFolderHandle(const unsigned short* path, FUnicodeStr&, bool) override;
     bool GetStandardFolderURL(FFileSpace::StandardFolderType type, FUnicodeStr& url) const override {
         url = "memory://temporary/";
         return type == FFileSpace::TemporaryFolder;
     }
-    bool ConvertPathToNative(unsigned short const* path, FUnicodeStr& native) const override {
+    bool ConvertPathToNative(const unsigned short* path, FUnicodeStr& native) const override {
         native = path;
         return true;
     }
-    bool ConvertNativeToPath(unsigned short const* native, FUnicodeStr& path) const override {
+    bool ConvertNativeToPath(const unsigned short* native, FUnicodeStr& path) const override {
         path = native;
         return FUnicodeStr(native).GetASCIIString()[0] != '/';
     }
-    unsigned short const* GetName() const override { return m_Name; }
-    unsigned short const* GetDescription() const override { return m_Name; }
-    void Launch(unsigned short const*, unsigned short const*) const override {}
-    bool Exists(unsigned short const* path, bool* isFolder) override {
+    const unsigned short* GetName() const override { return m_Name; }
+    const unsigned short* GetDescription() const override { return m_Name; }
+    void Launch(const unsigned short*, const unsigned short*) const override {}
+    bool Exists(const unsigned short* path, bool* isFolder) override {
         *isFolder = false;
         return files.contains(FUnicodeStr(path).GetASCIIString());
     }
-    void MoveToTrash(unsigned short const*) const override {}
+    void MoveToTrash(const unsigned short*) const override {}
 
 private:
     FUnicodeStr m_Name = "memory";
@@ -54,15 +54,15 @@ public:
     unsigned long long Tell() const override { return m_Position; }
     bool ReadLine(FUnicodeStr&) override { return false; }
     bool ReadLineData(FUnicodeStr&) override { return false; }
-    void Read(void volatile* buffer, unsigned long long count) override { ReadUpTo(buffer, count); }
-    unsigned long long ReadUpTo(void volatile* buffer, unsigned long long count) override {
+    void Read(volatile void* buffer, unsigned long long count) override { ReadUpTo(buffer, count); }
+    unsigned long long ReadUpTo(volatile void* buffer, unsigned long long count) override {
         count = std::min<unsigned long long>(count, m_Text.size() - m_Position);
         memcpy(const_cast<void*>(buffer), m_Text.data() + m_Position, count);
         m_Position += count;
         return count;
     }
-    long long Write(void const* data, unsigned long long count) override {
-        m_Text.append(static_cast<char const*>(data), count);
+    long long Write(const void* data, unsigned long long count) override {
+        m_Text.append(static_cast<const char*>(data), count);
         return 0;
     }
     void Flush() override {}
@@ -82,19 +82,19 @@ class MemoryStorage::Folder : public FSCEnumFolder {
 public:
     Folder(MemoryStorage& storage, std::string path) : m_Storage(storage), m_Path(path) { ++m_Storage.openHandles; }
     ~Folder() override { --m_Storage.openHandles; }
-    FIFile* CreateFileHandle(unsigned short const* name, FIFile::OpenMode mode) override {
+    FIFile* CreateFileHandle(const unsigned short* name, FIFile::OpenMode mode) override {
         return m_Storage.CreateFileHandle(FUnicodeStr(PathOf(name).c_str()), mode);
     }
-    bool DeleteFile(unsigned short const* name) override { return m_Storage.files.erase(PathOf(name)) > 0; }
+    bool DeleteFile(const unsigned short* name) override { return m_Storage.files.erase(PathOf(name)) > 0; }
 
 private:
-    std::string PathOf(unsigned short const* name) const { return m_Path + "/" + FUnicodeStr(name).GetASCIIString(); }
+    std::string PathOf(const unsigned short* name) const { return m_Path + "/" + FUnicodeStr(name).GetASCIIString(); }
 
     MemoryStorage& m_Storage;
     std::string m_Path;
 };
 
-inline FIFile* MemoryStorage::CreateFileHandle(unsigned short const* path, FIFile::OpenMode mode) {
+inline FIFile* MemoryStorage::CreateFileHandle(const unsigned short* path, FIFile::OpenMode mode) {
     std::string name = FUnicodeStr(path).GetASCIIString();
     if (name.ends_with("locked")) return nullptr;
     if (mode & FIFile::ForWriting) files[name].clear();
@@ -102,7 +102,7 @@ inline FIFile* MemoryStorage::CreateFileHandle(unsigned short const* path, FIFil
     return found == files.end() ? nullptr : new File(*this, found->second);
 }
 
-inline FIFolder* MemoryStorage::CreateFolderHandle(unsigned short const* path, FUnicodeStr&, bool) {
+inline FIFolder* MemoryStorage::CreateFolderHandle(const unsigned short* path, FUnicodeStr&, bool) {
     std::string name = FUnicodeStr(path).GetASCIIString();
     while (name.ends_with('/')) name.pop_back();
     return new Folder(*this, name);

@@ -21,9 +21,9 @@ class Cache : public testing::Test {
 protected:
     Cache() { g_Discarded.clear(); }
 
-    FICacheObject* Alloc(char const* label, uint32_t size) { return m_Cache.Alloc(FUnicodeStr(label), size); }
+    FICacheObject* Alloc(const char* label, uint32_t size) { return m_Cache.Alloc(FUnicodeStr(label), size); }
     // An object that nobody refers to.
-    void Add(char const* label, uint32_t size, uint32_t priority) {
+    void Add(const char* label, uint32_t size, uint32_t priority) {
         FICacheObject* object = Alloc(label, size);
         object->SetPriority(priority);
         object->SetDiscardHandler(NoteDiscarded);
@@ -47,7 +47,7 @@ TEST_F(Cache, FindsObjectsByWholeLabelAndSize) {
     EXPECT_EQ(Alloc("tone", 200), large);
     EXPECT_TRUE(m_Cache.Exists(FUnicodeStr("tone"), 200));
     EXPECT_FALSE(m_Cache.Exists(FUnicodeStr("tone"), 300));
-    for (char const* label : {"ton", "tone1", "Tone"}) EXPECT_EQ(Alloc(label, 0), nullptr) << label;
+    for (const char* label : {"ton", "tone1", "Tone"}) EXPECT_EQ(Alloc(label, 0), nullptr) << label;
     EXPECT_EQ(Labels(), (Texts{"tone", "tone"}));
 }
 
@@ -132,7 +132,7 @@ TEST_F(Cache, LooksAfterObjectsOverCallerMemory) {
 }
 
 TEST_F(Cache, ForgetsByLabel) {
-    for (char const* label : {"-Set-,WindowId:1", "-Set-,WindowId:2", "-Strip-,WindowId:1"}) {
+    for (const char* label : {"-Set-,WindowId:1", "-Set-,WindowId:2", "-Strip-,WindowId:1"}) {
         Alloc(label, 10)->SetDiscardHandler(NoteDiscarded);
     }
     FICacheObject* held = Alloc("-Set-,WindowId:2", 0);

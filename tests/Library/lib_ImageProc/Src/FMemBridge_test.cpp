@@ -19,14 +19,14 @@ using testing::ElementsAre;
 namespace {
 
 // Names of the entries of a folder, in order.
-std::vector<std::string> List(std::string const& folder) {
+std::vector<std::string> List(const std::string& folder) {
     std::vector<std::string> names;
-    for (auto const& entry : fs::directory_iterator(folder)) names.push_back(entry.path().filename());
+    for (const auto& entry : fs::directory_iterator(folder)) names.push_back(entry.path().filename());
     std::sort(names.begin(), names.end());
     return names;
 }
 
-void WriteFile(std::string const& path, std::string const& text = "x") { std::ofstream(path) << text; }
+void WriteFile(const std::string& path, const std::string& text = "x") { std::ofstream(path) << text; }
 
 class MemBridge : public testing::Test {
 protected:
@@ -41,7 +41,7 @@ protected:
         return FIPMCommon::CreateCahceImageFromPtr(m_Memory.back().data(), 1184 + 20 * rows, "image", "file",
                                                    FPixmap::Mono16, 10, rows);
     }
-    void Send(char const* label, char const* fileLabel = "") {
+    void Send(const char* label, const char* fileLabel = "") {
         FICacheObject* object = Image();
         object->SetLabel(FUnicodeStr(label));
         object->SetFileLabel(FUnicodeStr(fileLabel));
@@ -87,7 +87,7 @@ TEST_F(MemBridge, WritesFilesOnlyWhenMemoryIsShort) {
     EXPECT_TRUE(m_Cache.AccessObjectFromMemBridge("a", Image()));
     Send("c");
     EXPECT_THAT(List(SpillFolder()), ElementsAre("LMR101_4K9.bin"));  // nobody wanted "b" since
-    for (char const* label : {"a", "b", "c"}) {
+    for (const char* label : {"a", "b", "c"}) {
         EXPECT_TRUE(m_Cache.ExistsInMemBridge(label));
         EXPECT_TRUE(m_Cache.AccessObjectFromMemBridge(label, Image()));
     }
@@ -103,7 +103,7 @@ TEST_F(MemBridge, TellsWhenNothingCameBack) {
     fs::resize_file(folder + "/LMR101_4K9.bin", 1000);
     fs::remove(folder + "/LMR102_4K9.bin");
     FICacheObject* target = Image();
-    for (char const* label : {"cut", "gone", "unknown"}) {
+    for (const char* label : {"cut", "gone", "unknown"}) {
         EXPECT_FALSE(m_Cache.ExistsInMemBridge(label)) << label;
         EXPECT_FALSE(m_Cache.AccessObjectFromMemBridge(label, target)) << label;
     }
@@ -136,12 +136,12 @@ TEST_F(MemBridge, WritesOthersCannotReadAndLeavesNothingHalfWritten) {
 }
 
 TEST_F(MemBridge, FlushesByFileLabel) {
-    char const* names[] = {"a", "b", "c", "d"};
-    char const* fileLabels[] = {"Pre,WindowId:1", "Pre,WindowId:3", "Raw,WindowId:3", "Raw,WindowId:33"};
+    const char* names[] = {"a", "b", "c", "d"};
+    const char* fileLabels[] = {"Pre,WindowId:1", "Pre,WindowId:3", "Raw,WindowId:3", "Raw,WindowId:33"};
     for (int i = 0; i < 4; ++i) Send(names[i], fileLabels[i]);
     auto left = [&] {
         std::string text;
-        for (char const* name : names) text += m_Cache.ExistsInMemBridge(name) ? name : "";
+        for (const char* name : names) text += m_Cache.ExistsInMemBridge(name) ? name : "";
         return text;
     };
     FUnicodeStr fileLabel = "Raw,WindowId:3", fragment = ",WindowId:3";

@@ -15,7 +15,7 @@ constexpr size_t kOffsets[] = {
 #include "interface/AdjustmentFields.inc"
 };
 
-std::set<uint32_t> PresentFields(tagAdjustmentParameters const& record) {
+std::set<uint32_t> PresentFields(const tagAdjustmentParameters& record) {
     std::set<uint32_t> fields;
     for (uint32_t field = 0; field < std::size(kOffsets); ++field) {
         if (IsFieldPresent(record, field)) fields.insert(field);
@@ -25,7 +25,7 @@ std::set<uint32_t> PresentFields(tagAdjustmentParameters const& record) {
 
 TEST(FReqManager, CountsTheStripsOfAnOutput) {
     struct {
-        SensorProfile const& profile;
+        const SensorProfile& profile;
         uint32_t mode, sizeMode;
         uint16_t columns, rows, capacityMiB;
         uint32_t strips, bitDepth;
@@ -44,7 +44,7 @@ TEST(FReqManager, CountsTheStripsOfAnOutput) {
         {kCorvelProfile, MODE_OUTPUT_8, 4, 3088, 2057, 100, 2, 8},
     };
     stSurfacePointer surfaces[12];
-    for (auto const& c : cases) {
+    for (const auto& c : cases) {
         tagAdjustmentParameters record;
         record.uiImageSizeMode = c.sizeMode;
         record.usWidth = c.columns;
@@ -52,7 +52,7 @@ TEST(FReqManager, CountsTheStripsOfAnOutput) {
         unsigned char output;
         FReqManager manager(c.profile, &record, FRect(), c.mode, nullptr, c.capacityMiB, &output);
         ASSERT_TRUE(manager.SetupProcessRequest(surfaces, nullptr));
-        FIPManagerRequest const& request = manager.GetRequest();
+        const FIPManagerRequest& request = manager.GetRequest();
         EXPECT_EQ(request.m_uiStripCount, c.strips) << c.columns << " x " << c.rows << " in mode " << c.mode;
         EXPECT_EQ(request.m_uiOutputBitDepth, c.bitDepth);
         EXPECT_EQ(request.m_uiStripIndex, 0u);
@@ -61,8 +61,8 @@ TEST(FReqManager, CountsTheStripsOfAnOutput) {
 }
 
 TEST(FReqManager, GivesBackWhatWasMeasured) {
-    std::set<uint32_t> const curve = {87, 88, 99, 100, 109, 118, 119, 120, 121}, size = {0, 1};
-    auto all = [](std::set<uint32_t> fields, auto const&... others) {
+    const std::set<uint32_t> curve = {87, 88, 99, 100, 109, 118, 119, 120, 121}, size = {0, 1};
+    auto all = [](std::set<uint32_t> fields, const auto&... others) {
         (fields.insert(others.begin(), others.end()), ...);
         return fields;
     };
@@ -80,7 +80,7 @@ TEST(FReqManager, GivesBackWhatWasMeasured) {
         {E_SELF_ADJ_AUTO_AT_POINT, false, MODE_PREVIEW, 0, all({15}, size), {}},
         {E_SELF_ADJ_AUTO_AT_POINT_MONO, true, MODE_PREVIEW, 0, all({22}, size), {}},
     };
-    for (auto const& c : cases) {
+    for (const auto& c : cases) {
         SCOPED_TRACE(&c - cases);
         tagAdjustmentParameters record;
         record.usProcessMode = c.monochrome;
@@ -112,7 +112,7 @@ TEST(FReqManager, GivesBackThePickedHue) {
         {7, none, 0, 1, {44}},     {7, none, 2, 3, {44, 47}}, {none, 7, 0, 2, {47}},
         {none, 7, 3, 3, {44, 47}}, {7, 7, 1, 1, {}},
     };
-    for (auto const& c : cases) {
+    for (const auto& c : cases) {
         tagAdjustmentParameters record, set;
         record.usDefringeFlags = c.flags;
         set.usDefringeHue1 = c.first;

@@ -11,11 +11,11 @@ namespace {
 class CamfileAccess : public testing::Test {
 protected:
     template <class T>
-    void Put(char const* name, std::vector<uint32_t> const& sizes, std::vector<T> const& elements) {
+    void Put(const char* name, const std::vector<uint32_t>& sizes, const std::vector<T>& elements) {
         m_Writer.Matrix<T>(name, sizes, elements);
     }
     // Counts up from 1.
-    void PutFloats(char const* name, std::vector<uint32_t> const& sizes) {
+    void PutFloats(const char* name, const std::vector<uint32_t>& sizes) {
         std::vector<float> elements(std::accumulate(sizes.begin(), sizes.end(), size_t{1}, std::multiplies<>()));
         std::iota(elements.begin(), elements.end(), 1.0f);
         Put(name, sizes, elements);
@@ -47,7 +47,7 @@ TEST_F(CamfileAccess, SingleNumbers) {
     EXPECT_EQ(GetFloatFromCamfile("Two", Data(), 5), 5);
 
     struct {
-        char const* name;
+        const char* name;
         int value;
     } scalars[] = {{"Int16", 7},  {"Int32", -70000}, {"Uint16", 65534}, {"Uint8", 200},
                    {"Float", -2}, {"Huge", 7},       {"Two", 7},        {"None", 7}};

@@ -10,7 +10,7 @@
 
 // Filters tap by tap and compares, also the border, which must stay.
 template <class Pixel, class Sum>
-static void Compare(std::vector<float> const& kernel, int size, float divisor) {
+static void Compare(const std::vector<float>& kernel, int size, float divisor) {
     constexpr int kChannels = sizeof(Pixel) / sizeof(float);
     for (FSize picture : {FSize(53, 9), FSize(size, size), FSize(3, 30)}) {
         auto source = Paint<Pixel>(picture.GetCols(), picture.GetRows(), Noise(-9, 16383));
@@ -34,7 +34,7 @@ static void Compare(std::vector<float> const& kernel, int size, float divisor) {
 }
 
 TEST(ConvolutionFilters, EqualsThePlainLoopInsideTheBorder) {
-    std::vector<float> const one = {2}, edges = {0, -1, 0, -1, 4, -1, 0, -1, 0};
+    const std::vector<float> one = {2}, edges = {0, -1, 0, -1, 4, -1, 0, -1, 0};
     std::vector<float> blur(25, 1);
     blur[12] = 8;
     Compare<FPixelClassFlt32RGB, double>(one, 1, 2);

@@ -23,7 +23,7 @@ struct Geometry {
 struct Plain {
     uint32_t x, y;
 
-    Plain(Geometry const& g, int col, int row) {
+    Plain(const Geometry& g, int col, int row) {
         bool turned = g.rotation / 90 % 2;
         int cols = turned ? g.output.GetRows() : g.output.GetCols();
         int rows = turned ? g.output.GetCols() : g.output.GetRows();
@@ -47,19 +47,19 @@ struct Plain {
         }
     }
     void Set(int newX, int newY) { x = static_cast<uint32_t>(newX), y = static_cast<uint32_t>(newY); }
-    bool IsInside(FPixmap const& source) const {
+    bool IsInside(const FPixmap& source) const {
         auto cols = static_cast<uint32_t>(source.GetCols()), rows = static_cast<uint32_t>(source.GetRows());
         return x >= 0x20000 && y >= 0x20000 && x >> 12 < cols * 16 - 32 && y >> 12 < rows * 16 - 32;
     }
     template <class Pixel>
-    double Blend(FPixmapTemplate<Pixel> const& source, float const* kernel, int channel) const {
+    double Blend(const FPixmapTemplate<Pixel>& source, const float* kernel, int channel) const {
         using Sample = typename Pixel::Sample;
         std::conditional_t<std::is_same_v<Sample, float>, float, double> sum = 0;
-        float const* weight = kernel + ((y >> 12 & 15) * 16 + (x >> 12 & 15)) * 16;
+        const float* weight = kernel + ((y >> 12 & 15) * 16 + (x >> 12 & 15)) * 16;
         for (int row = -1; row < 3; ++row)
             for (int col = -1; col < 3; ++col) {
                 auto pixel = source.PixelAt(static_cast<int>(x >> 16) + col, static_cast<int>(y >> 16) + row);
-                float product = static_cast<float>(reinterpret_cast<Sample const*>(pixel)[channel]) * *weight++;
+                float product = static_cast<float>(reinterpret_cast<const Sample*>(pixel)[channel]) * *weight++;
                 sum += product;
             }
         return sum;
@@ -81,7 +81,7 @@ std::vector<Geometry> Geometries() {
 template <class Target, class Run, class Expected>
 void Compare(Run run, Expected expected) {
     using Sample = typename Target::Sample;
-    for (Geometry const& g : Geometries()) {
+    for (const Geometry& g : Geometries()) {
         auto target = Paint<Target>(g.crop.GetCols(), g.crop.GetRows(), Flat{77});
         run(g, &target);
         bool turned = g.rotation / 90 % 2;
@@ -103,12 +103,12 @@ void CompareColor(double low, double high, bool clamp, double least, double most
     auto source = Paint<Source>(61, 47, Noise(low, high));
     constexpr bool kWhole = std::is_integral_v<typename Target::Sample>;
     Compare<Target>(
-        [&](Geometry const& g, auto* target) {
+        [&](const Geometry& g, auto* target) {
             double factor =
                 CropSizeRotateZt6(&source, g.source, FSize(50, 9), g.output, g.crop, g.rotation, clamp, target);
             EXPECT_EQ(factor, (g.rotation / 90 % 2 ? g.output.GetRows() : g.output.GetCols()) / 50.0);
         },
-        [&](Plain const& at, float const* kernel, int channel) -> double {
+        [&](const Plain& at, const float* kernel, int channel) -> double {
             if (!at.IsInside(source)) return channel == 0 && kWhole ? 8000 : 0;
             double value = at.Blend(source, kernel, channel);
             return kWhole ? std::trunc(std::clamp(value + 0.5, least, most)) : std::clamp(value, least, most);
@@ -120,10 +120,10 @@ void CompareMono(double low, double high, int channel, double least, double most
     auto source = Paint<Source>(61, 47, Noise(low, high));
     constexpr bool kWhole = std::is_integral_v<typename Target::Sample>;
     Compare<Target>(
-        [&](Geometry const& g, auto* target) {
+        [&](const Geometry& g, auto* target) {
             CropSizeRotateMono(&source, g.source, FSize(50, 9), g.output, g.crop, g.rotation, target);
         },
-        [&](Plain const& at, float const* kernel, int c) -> double {
+        [&](const Plain& at, const float* kernel, int c) -> double {
             if (c != channel) return 77;
             if (at.IsInside(source)) {
                 double value = std::clamp(at.Blend(source, kernel, 0), least, most);
@@ -174,7 +174,7 @@ TEST(CropSizeRotate, TurnsWithoutScalingAtEqualSizes) {
                        {90, {2, 3}, {4, 1, 5, 2, 6, 3}},
                        {180, {3, 2}, {6, 5, 4, 3, 2, 1}},
                        {270, {2, 3}, {3, 6, 2, 5, 1, 4}}};
-    for (auto const& c : cases) {
+    for (const auto& c : cases) {
         FRect all(0, 0, c.size.GetCols(), c.size.GetRows()), inner(1, 1, 0, 0);
         Picture<FPixelClass16SMono> cut(c.size.GetCols(), c.size.GetRows()), loupe(c.size.GetCols(), c.size.GetRows());
         Picture<FPixelClass48RGB> colorCut(c.size.GetCols(), c.size.GetRows());
@@ -203,7 +203,7 @@ TEST(CropSizeRotate, KernelFollowsTheFadedSinc) {
         constexpr double kPi = 3.14159;
         return std::sin(kPi * u * d) / (kPi * u * d) * std::pow(std::max(0.0, std::cos(kPi * v * d)), e);
     };
-    for (auto const& c : cases) {
+    for (const auto& c : cases) {
         auto along = [&](double s, double other, double d) {
             s = std::min(s, s > other ? 1.1 : 0.8);
             return curve(std::min(0.94 * s, 1.0), 0.25 * std::min(std::pow(s, 0.25), 0.9), std::min(2 * s, 2.0), d);

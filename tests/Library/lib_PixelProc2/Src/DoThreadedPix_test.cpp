@@ -24,7 +24,7 @@ TEST(DoThreadedPixThreads, CutsEqualBandsAndGivesTheRestToTheLast) {
         {0, 0, 4, {}},
         {10, 4, 4, {}},
     };
-    for (auto const& c : cases) {
+    for (const auto& c : cases) {
         std::vector<Band> bands(c.bands.size());
         auto note = [](void* record) {
             auto band = static_cast<PixBandRecord*>(record);

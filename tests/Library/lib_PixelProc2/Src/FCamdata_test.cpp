@@ -13,7 +13,7 @@ namespace {
 std::string Why(std::vector<uint8_t> buffer) {
     try {
         FCamdata data(buffer.data(), static_cast<unsigned int>(buffer.size()));
-    } catch (FException const& e) {
+    } catch (const FException& e) {
         return e.Why();
     }
     return "";
@@ -40,7 +40,7 @@ TEST(FCamdata, FindsEntriesOfBothByteOrdersMoreThanOnce) {
             for (int time = 0; time < 2; ++time) {
                 FCamdata data(buffer.data(), static_cast<unsigned int>(buffer.size()));
                 unsigned int sizes[] = {2, 3}, otherSizes[] = {3, 2}, last[] = {1, 2};
-                FCamMatrix const* gain = data.FindMatrix("gAIN", FCamMatrix::FLOAT32, 0, sizes);
+                const FCamMatrix* gain = data.FindMatrix("gAIN", FCamMatrix::FLOAT32, 0, sizes);
                 ASSERT_TRUE(gain);
                 EXPECT_EQ(gain->GetDataFLOAT32()[gain->GetOffset(last)], 6.5f);
                 EXPECT_EQ(gain->GetDataINT16(), nullptr);
@@ -76,7 +76,7 @@ TEST(FCamdata, SaysWhyItRefuses) {
     auto cut = [&](size_t size) { return std::vector<uint8_t>(file.begin(), file.begin() + size); };
     struct {
         std::vector<uint8_t> buffer;
-        char const* why;
+        const char* why;
     } cases[] = {
         {{}, "FCamdata: initialized with NULL pointer or empty buffer."},
         {cut(3), "FCamdata: insufficient data for CAMb data.\n"},
@@ -91,7 +91,7 @@ TEST(FCamdata, SaysWhyItRefuses) {
         {with(36, 1000), "FCamdata: Insufficient data for data section.\n"},
         {with(8, static_cast<uint32_t>(file.size())), ""},
     };
-    for (auto const& c : cases) EXPECT_EQ(Why(c.buffer), c.why);
+    for (const auto& c : cases) EXPECT_EQ(Why(c.buffer), c.why);
 }
 
 // Blocks beside one that does not parse are not to be trusted; other sections are.
@@ -110,7 +110,7 @@ TEST(FCamdata, DropsTheSectionOfABrokenMatrix) {
 
 // Else a second try would take the converted part for sound data.
 TEST(FCamdata, LeavesARefusedBufferAsItWas) {
-    std::vector<uint8_t> const file = Entries(std::endian::big).Matrix<uint64_t>("Long", {1}, {1}).File();
+    const std::vector<uint8_t> file = Entries(std::endian::big).Matrix<uint64_t>("Long", {1}, {1}).File();
     std::vector<uint8_t> buffer = file;
     EXPECT_THROW(FCamdata(buffer.data(), static_cast<unsigned int>(buffer.size())), FException);
     EXPECT_EQ(buffer, file);
@@ -122,35 +122,35 @@ TEST(FCamdata, AlignsElementsThatLieOddly) {
     buffer[8]++, buffer[36]++;
     FCamdata data(buffer.data(), static_cast<unsigned int>(buffer.size()));
     ASSERT_TRUE(data.FindMatrix("Gain"));
-    float const* gain = data.FindMatrix("Gain")->GetDataFLOAT32();
+    const float* gain = data.FindMatrix("Gain")->GetDataFLOAT32();
     EXPECT_EQ(reinterpret_cast<uintptr_t>(gain) % alignof(float), 0u);
     EXPECT_EQ(gain[0] + gain[1], 4);
 }
 
 // The buffer has its exact size, so that the address sanitizer sees every step beyond it.
-void ReadAll(std::vector<uint8_t> const& bytes, size_t size) {
+void ReadAll(const std::vector<uint8_t>& bytes, size_t size) {
     auto buffer = std::make_unique<uint8_t[]>(size);
     std::copy_n(bytes.begin(), size, buffer.get());
     try {
         FCamdata data(buffer.get(), static_cast<unsigned int>(size));
         uint64_t sum = 0;
-        for (char const* name : {"Gain", "Bytes", "Small", "Modes", "Empty", "Note", "Blob"}) {
+        for (const char* name : {"Gain", "Bytes", "Small", "Modes", "Empty", "Note", "Blob"}) {
             unsigned int length;
-            if (FCamMatrix const* matrix = data.FindMatrix(name)) {
+            if (const FCamMatrix* matrix = data.FindMatrix(name)) {
                 for (uint64_t i = 0; matrix->GetDataFLOAT32() && i < matrix->GetElementCount(); ++i)
                     sum += matrix->GetDataFLOAT32()[i] > 0;
                 for (uint64_t i = 0; matrix->GetDataUINT8() && i < matrix->GetElementCount(); ++i)
                     sum += matrix->GetDataUINT8()[i];
             }
-            if (char const* text = data.FindTextBlock(name, length)) sum += std::string(text, length).size();
-            if (unsigned char const* blob = data.FindBinaryBlock(name, length)) {
+            if (const char* text = data.FindTextBlock(name, length)) sum += std::string(text, length).size();
+            if (const unsigned char* blob = data.FindBinaryBlock(name, length)) {
                 for (unsigned int i = 0; i < length; ++i) sum += blob[i];
             }
             FPropList list(nullptr, "list");
             data.ReadPropList(name, &list);
         }
         EXPECT_LT(sum, 1u << 20);
-    } catch (FException const&) {
+    } catch (const FException&) {
     }
 }
 

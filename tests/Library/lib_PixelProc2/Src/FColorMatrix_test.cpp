@@ -16,7 +16,7 @@ constexpr FColorMatrix kCamera(1.5, -0.25, 0.125, -0.5, 2, -0.75, 0.25, -1, 3);
 constexpr double kInfinity = std::numeric_limits<double>::infinity();
 constexpr double kNaN = std::numeric_limits<double>::quiet_NaN();
 
-void ExpectNear(FColorMatrix const& actual, FColorMatrix const& expected, double tolerance = 1e-12) {
+void ExpectNear(const FColorMatrix& actual, const FColorMatrix& expected, double tolerance = 1e-12) {
     for (int i = 0; i < 9; i++) EXPECT_NEAR(actual.m[i], expected.m[i], tolerance) << i;
 }
 
@@ -42,11 +42,11 @@ TEST(FColorMatrix, KnowsSpacesAndWhitePoints) {
     } const refusals[] = {{12, 0, "CreateColorSpaceWhitePoint(): Unknown Color Space"},
                           {12, 1, "CreateColorSpaceWhitePoint(): Unknown color space"},
                           {0, 2, "CreateColorSpaceWhitePoint(): Unknown PCS white point"}};
-    for (auto const& [space, white, why] : refusals) {
+    for (const auto& [space, white, why] : refusals) {
         try {
             Utils::CreateColorSpaceWhitePoint(space, white);
             ADD_FAILURE() << why;
-        } catch (FException const& error) {
+        } catch (const FException& error) {
             EXPECT_EQ(error.Why(), why);
         }
     }
@@ -64,7 +64,7 @@ TEST(FColorMatrix, CorrectsByTemperature) {
 TEST(FColorMatrix, MakesWhiteGrey) {
     FColorFloat gains(2, 1, 1.5);
     FColorMatrix sRGB = Utils::CreateColorSpaceWhitePoint(1, 1);
-    for (FColorMatrix const& matrix : {Utils::MakeNeutralColorMatrix(kCamera, 1, 1, 0, 3, gains),
+    for (const FColorMatrix& matrix : {Utils::MakeNeutralColorMatrix(kCamera, 1, 1, 0, 3, gains),
                                        Utils::MakeNeutralColorMatrix2(kCamera, 1, 3, gains, 0)}) {
         FColorFloat grey = matrix * gains;
         EXPECT_NEAR(grey.r, 3 * (sRGB * kCamera * gains).Luminance(), 1e-12);
@@ -81,14 +81,14 @@ TEST(FColorMatrix, MakesWhiteGrey) {
 }
 
 TEST(FColorMatrix, ReplacesUnusableGains) {
-    FColorFloat const def(7, 8, 9);
+    const FColorFloat def(7, 8, 9);
     struct {
         FColorFloat gains;
         bool stays;
     } const cases[] = {{{1.2, 1, 1.5}, true},     {{-2, 1, 1}, true},     {{1e-9, 1, 1}, true},
                        {{1e-10, 1, 1}, false},    {{1.2, 0, 1.5}, false}, {{1.2, kNaN, 1.5}, false},
                        {{1, 1, kInfinity}, false}};
-    for (auto const& [gains, stays] : cases) {
+    for (const auto& [gains, stays] : cases) {
         FColorFloat checked = gains;
         ValidateWBGain(&checked, &def);
         EXPECT_EQ(checked, stays ? gains : def) << gains.r << " " << gains.g << " " << gains.b;

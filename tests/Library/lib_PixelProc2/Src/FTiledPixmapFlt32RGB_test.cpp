@@ -19,7 +19,7 @@ struct Tiles {
 };
 
 FColorFloat32 PixelAt(int x, int y) { return {static_cast<float>(x), static_cast<float>(y), 7}; }
-auto const kPlaces = [](int x, int y, int channel) { return channel == 0 ? x : channel == 1 ? y : 7; };
+const auto kPlaces = [](int x, int y, int channel) { return channel == 0 ? x : channel == 1 ? y : 7; };
 
 }  // namespace
 
@@ -39,7 +39,7 @@ TEST(FTiledPixmapFlt32RGB, BordersShowTheNeighboursAndRepeatTheTileAtTheEdge) {
             {5, 10, 35, 72, 59}, {5, 40, 10, 98, 37}, {5, 40, 35, 98, 59},  // last edges the last one
             {1, 0, 0, 29, 1},                                               // no upper neighbour: from the left border
         };
-        for (auto const& c : cases)
+        for (const auto& c : cases)
             EXPECT_EQ(tiles.At(c.tile, c.x, c.y), PixelAt(c.imageX, c.imageY))
                 << "tile " << c.tile << " at " << c.x << ", " << c.y;
     }

@@ -10,7 +10,7 @@ using namespace FPixelProc2;
 TEST(GaussianKernels, LineIsCentredOnTheRadius) {
     auto whole = CreateGaussianKernel(2, 1);
     double sum = 1 + 2 * std::exp(-0.5) + 2 * std::exp(-2);
-    double const expected[] = {std::exp(-2) / sum, std::exp(-0.5) / sum, 1 / sum, std::exp(-0.5) / sum,
+    const double expected[] = {std::exp(-2) / sum, std::exp(-0.5) / sum, 1 / sum, std::exp(-0.5) / sum,
                                std::exp(-2) / sum};
     for (int i = 0; i < 5; ++i) EXPECT_NEAR(whole[i], expected[i], 1e-7);
     auto half = CreateGaussianKernel(1.5f, 1);

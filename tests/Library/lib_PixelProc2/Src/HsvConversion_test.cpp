@@ -13,7 +13,7 @@ TEST(HsvConversion, KnowsTheCornersOfTheColorCircle) {
         {{0, 0, 2}, {4 / 6.f, 1, 2}},     {{2, 0, 2}, {5 / 6.f, 1, 2}}, {{4, 3, 2}, {0.5f / 6, 0.5f, 4}},
         {{4, 2, 3}, {5.5f / 6, 0.5f, 4}},
     };
-    for (auto const& c : cases) {
+    for (const auto& c : cases) {
         FColorFloat32 hsv = RGB2HSV(c.rgb), rgb = HSV2RGB(hsv);
         EXPECT_FLOAT_EQ(hsv.r, c.hsv.r);
         EXPECT_EQ(hsv.g, c.hsv.g);

@@ -14,14 +14,14 @@ namespace {
 
 float PowerOf(float x, float y) { return static_cast<float>(std::pow(static_cast<double>(x), static_cast<double>(y))); }
 
-void Multiply(double const* m, float const (&v)[3], float (&result)[3]) {
+void Multiply(const double* m, const float (&v)[3], float (&result)[3]) {
     for (int i = 0; i < 3; ++i)
         result[i] = static_cast<float>(m[3 * i] * v[0] + m[3 * i + 1] * v[1] + m[3 * i + 2] * v[2]);
 }
 
 // One pixel at a time, by the definition of L*a*b*; a scale of 0 stands for linear values up to 16383.
-FColorInt PlainLab(FColorInt const& rgb, float scale) {
-    int const codes[] = {rgb.r, rgb.g, rgb.b};
+FColorInt PlainLab(const FColorInt& rgb, float scale) {
+    const int codes[] = {rgb.r, rgb.g, rgb.b};
     float linear[3], xyz[3];
     for (int i = 0; i < 3; ++i) {
         auto v = static_cast<float>(codes[i]);
@@ -37,7 +37,7 @@ FColorInt PlainLab(FColorInt const& rgb, float scale) {
             code((xyz[1] - xyz[2]) * 200 * b + 32767)};
 }
 
-FColorInt PlainRgb(FColorInt const& lab, float scale) {
+FColorInt PlainRgb(const FColorInt& lab, float scale) {
     float l = scale > 0 ? 200 / scale : 0.012207776f, a = scale > 0 ? 600 / scale : 0.03662333f;
     float b = scale > 0 ? 300 / scale : 0.018311664f;
     float fy = (static_cast<float>(lab.r) * l + 16) / 116;
@@ -55,7 +55,7 @@ FColorInt PlainRgb(FColorInt const& lab, float scale) {
     return {code(linear[0]), code(linear[1]), code(linear[2])};
 }
 
-FColorInt Convert(void (*convert)(void*), FColorInt const& color, LCEData* settings = nullptr) {
+FColorInt Convert(void (*convert)(void*), const FColorInt& color, LCEData* settings = nullptr) {
     Picture<FPixelClass48RGB> picture(1, 1);
     *picture.begin() = color;
     DoThreadedPix(convert, &picture, &picture, 1, settings, 1);
@@ -69,13 +69,13 @@ TEST(LabConversion, EqualsThePlainLoop) {
     settings.m_fSaturationLevel = 28000;
     struct {
         void (*convert)(void*);
-        FColorInt (*plain)(FColorInt const&, float);
+        FColorInt (*plain)(const FColorInt&, float);
         float scale;
     } const cases[] = {{rgb2lab_Image, PlainLab, 0},
                        {lab2rgb_Image, PlainRgb, 0},
                        {rgb2lab_Image_MXD, PlainLab, 28000},
                        {lab2rgb_Image_MXD, PlainRgb, 28000}};
-    for (auto const& c : cases)
+    for (const auto& c : cases)
         for (double most : {300, 16383, 65535}) {
             auto source = Paint<FPixelClass48RGB>(301, 17, Noise(0, most));
             Picture<FPixelClass48RGB> target(301, 17);

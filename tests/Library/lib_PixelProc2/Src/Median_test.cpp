@@ -20,7 +20,7 @@ TEST(Median, IsTheMiddleOfAllOrders) {
 }
 
 TEST(Median, ComparesByWholeSteps) {
-    float const values[] = {2.9f, 2.1f, 1.0f, 3.5f, 1e30f};
+    const float values[] = {2.9f, 2.1f, 1.0f, 3.5f, 1e30f};
     EXPECT_EQ(ComparFLt32(&values[0], &values[1]), 0);
     EXPECT_EQ(ComparFLt32(&values[2], &values[3]), -2);
     EXPECT_GT(ComparFLt32(&values[4], &values[0]), 0);

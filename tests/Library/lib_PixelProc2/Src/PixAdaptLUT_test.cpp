@@ -9,17 +9,17 @@
 #include "tests/kit/TempFolder.h"
 
 TEST(PixAdaptLUT, RunsStraightBetweenItsPointsAndEndsOnTheLastOne) {
-    double const values[] = {0, 0.5, 2, 1};
-    int32_t const indices[] = {0, 4, 4, 8};
+    const double values[] = {0, 0.5, 2, 1};
+    const int32_t indices[] = {0, 4, 4, 8};
     PixAdaptLUT lut(values, indices, 4, 8);
     ASSERT_TRUE(lut.IsAvailable());
-    float const expected[] = {0, 0.125, 0.25, 0.375, 2, 1.75, 1.5, 1};
+    const float expected[] = {0, 0.125, 0.25, 0.375, 2, 1.75, 1.5, 1};
     for (int i = 0; i < 8; ++i) EXPECT_EQ(lut.At(static_cast<float>(i)), expected[i]) << i;
 }
 
 TEST(PixAdaptLUT, ReadsTheNearestEntry) {
-    double const values[] = {0, 16384};
-    int32_t const indices[] = {0, 16384};
+    const double values[] = {0, 16384};
+    const int32_t indices[] = {0, 16384};
     PixAdaptLUT lut(values, indices, 2, 16384);
     constexpr float kInfinity = std::numeric_limits<float>::infinity();
     struct {
@@ -29,15 +29,15 @@ TEST(PixAdaptLUT, ReadsTheNearestEntry) {
                        {99.4f, 99},     {16383.6f, 16384},
                        {1e9f, 16384},   {kInfinity, 16384},
                        {-kInfinity, 0}, {std::numeric_limits<float>::quiet_NaN(), 0}};
-    for (auto const& c : cases) EXPECT_EQ(lut.At(c.x), c.entry) << c.x;
+    for (const auto& c : cases) EXPECT_EQ(lut.At(c.x), c.entry) << c.x;
     EXPECT_EQ(lut.At(FColorFloat32(300, 300, 300)), 297);  // 0.33 of the sum, not a third
 }
 
 TEST(PixAdaptLUT, DumpsItsEntries) {
     TempFolder folder;
     std::string path = folder.Path("table.bin");
-    double const values[] = {1, 3};
-    int32_t const indices[] = {0, 4};
+    const double values[] = {1, 3};
+    const int32_t indices[] = {0, 4};
     PixAdaptLUT(values, indices, 2, 4).DumpLUT(path.c_str());
     float entries[5] = {};
     std::ifstream(path, std::ios::binary).read(reinterpret_cast<char*>(entries), sizeof entries);
@@ -46,7 +46,7 @@ TEST(PixAdaptLUT, DumpsItsEntries) {
 
 TEST(PixAdaptLUT, BlendStrengthFollowsStyleThenMonochromeThenLevel) {
     struct {
-        char const* style;
+        const char* style;
         bool monochrome;
         float strength, level;
         double first, sixth, ninth, last;
@@ -62,7 +62,7 @@ TEST(PixAdaptLUT, BlendStrengthFollowsStyleThenMonochromeThenLevel) {
         {"", false, 1, 5, 0.72, 0.72, 0.74, 1},
         {"", false, 1, -2, 0.72, 0.72, 0.74, 1},
     };
-    for (auto const& c : cases) {
+    for (const auto& c : cases) {
         Zt7Stage2BProcParams params;
         params.m_usColorMode = c.style;
         params.m_bMonochrome = c.monochrome;

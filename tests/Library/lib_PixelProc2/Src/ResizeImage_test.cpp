@@ -47,7 +47,7 @@ std::vector<std::vector<Tap>> PlainTaps(int source, int output, bool antiAlias, 
 
 // Resamples sample by sample: first down the columns, then along the rows.
 template <class Target, class Source>
-void ExpectPlainResult(FPixmapTemplate<Target> const& result, FPixmapTemplate<Source> const& source, int outputRows,
+void ExpectPlainResult(const FPixmapTemplate<Target>& result, const FPixmapTemplate<Source>& source, int outputRows,
                        int firstRow, bool antiAlias, RESIZE_METHODS method, int width, double low, double high,
                        double add) {
     using From = typename Source::Sample;
@@ -59,7 +59,7 @@ void ExpectPlainResult(FPixmapTemplate<Target> const& result, FPixmapTemplate<So
         std::vector<double> sums(source.GetCols() * kChannels);
         for (Tap row : rows[firstRow + y])
             for (size_t i = 0; i < sums.size(); ++i) {
-                From sample = reinterpret_cast<From const*>(source.GetRowPtr(row.pixel))[i];
+                From sample = reinterpret_cast<const From*>(source.GetRowPtr(row.pixel))[i];
                 if (std::is_integral_v<From> && kChannels == 3)
                     sums[i] += static_cast<float>(sample) * row.weight;
                 else
@@ -69,7 +69,7 @@ void ExpectPlainResult(FPixmapTemplate<Target> const& result, FPixmapTemplate<So
             for (int c = 0; c < kChannels; ++c) {
                 double sum = 0;
                 for (Tap col : cols[x]) sum += sums[col.pixel * kChannels + c] * static_cast<double>(col.weight);
-                ASSERT_EQ(reinterpret_cast<To const*>(result.PixelAt(x, y))[c],
+                ASSERT_EQ(reinterpret_cast<const To*>(result.PixelAt(x, y))[c],
                           static_cast<To>(std::clamp(sum, low, high) + add))
                     << "method " << method << ", width " << width << ", " << result.GetCols() << " columns: " << x
                     << ", " << y;
@@ -85,7 +85,7 @@ struct Settings {
 };
 // Enlarged, reduced, both, to the same size and to half of it, with the widths that are in use; pieces of 128 columns
 // have a rest.
-Settings const kSettings[] = {
+const Settings kSettings[] = {
     {150, 90, false, RESIZE_LINEAR, 0}, {23, 11, false, RESIZE_CUBIC, 2},     {201, 40, false, RESIZE_CUBIC, 2},
     {66, 40, false, RESIZE_CUBIC, 2},   {9, 130, true, RESIZE_LINEAR, 2},     {31, 20, true, RESIZE_CUBIC, 1},
     {22, 13, true, RESIZE_CUBIC, 2},    {101, 57, false, RESIZE_GAUSSIAN, 4}, {1, 1, true, RESIZE_LINEAR, 0},
@@ -96,7 +96,7 @@ template <class Target, class Source>
 void CompareWhole(double from, double to, double low, double high, double add) {
     auto source = Paint<Source>(66, 40, Noise(from, to));
     std::vector<unsigned char> scratch(1 << 18);
-    for (Settings const& s : kSettings) {
+    for (const Settings& s : kSettings) {
         Picture<Target> target(s.cols, s.rows);
         ResizeImage(&target, &source, s.antiAlias, s.method, s.taps, scratch.data(), scratch.size());
         ExpectPlainResult(target, source, s.rows, 0, s.antiAlias, s.method, static_cast<int>(s.taps), low, high, add);
@@ -107,7 +107,7 @@ template <class Pixel>
 void CompareRows(double from, double to, double low, double high) {
     auto source = Paint<Pixel>(66, 40, Noise(from, to));
     std::vector<unsigned char> scratch(1 << 18);
-    for (Settings const& s :
+    for (const Settings& s :
          {Settings{101, 57, false, RESIZE_GAUSSIAN, 4}, Settings{33, 20, false, RESIZE_LINEAR, 0}}) {
         Picture<Pixel> target(s.cols, 10);
         ResizeImage(s.cols, s.rows, 10, 19, &target, &source, s.antiAlias, s.method, s.taps, scratch.data(),
@@ -166,17 +166,17 @@ TEST(ResizeImage, NeedsTheScratchItAsksFor) {
     Picture<FPixelClass16Mono> target(40, 33);
     struct {
         uint64_t size;
-        char const* report;
+        const char* report;
     } const cases[] = {{0, "pWeights||pIndices"},
                        {4 * 33 * 4, "pRowWeights != NULL"},
                        {6 * 33 * 4 + 300, "pWeights||pIndices"},
                        {6 * 33 * 4 + 4 * 40 * 4, "pColWeights != NULL"},
                        {6 * 33 * 4 + 5 * 40 * 4, "pColIndices != NULL"}};
-    for (auto const& c : cases) {
+    for (const auto& c : cases) {
         try {
             ResizeImage(&target, &source, true, RESIZE_CUBIC, 2, scratch.data(), c.size);
             ADD_FAILURE() << c.size;
-        } catch (FException const& error) {
+        } catch (const FException& error) {
             EXPECT_NE(std::strstr(error.Why(), c.report), nullptr) << error.Why();
         }
     }

@@ -19,7 +19,7 @@ struct Settings : LCEData {
 };
 
 // One level along one direction, in double precision between the rounded results of each step.
-std::vector<float> PlainSplit(std::vector<float> const& line, LCEData const& d) {
+std::vector<float> PlainSplit(const std::vector<float>& line, const LCEData& d) {
     size_t half = line.size() / 2;
     std::vector<float> low(half), high(half), result;
     for (size_t i = 0; i < half; ++i)
@@ -32,10 +32,10 @@ std::vector<float> PlainSplit(std::vector<float> const& line, LCEData const& d) 
     return result;
 }
 
-void PlainForward(FPixmapTemplate<FPixelClassFlt32Mono> const& plane, LCEData const& d) {
+void PlainForward(const FPixmapTemplate<FPixelClassFlt32Mono>& plane, const LCEData& d) {
     for (int level = 0; level < 6; ++level) {
         int cols = plane.GetCols() >> level, rows = plane.GetRows() >> level;
-        auto split = [&](int count, int length, auto const& at) {
+        auto split = [&](int count, int length, const auto& at) {
             for (int i = 0; i < count; ++i) {
                 std::vector<float> line;
                 for (int k = 0; k < length; ++k) line.push_back(*at(i, k));

@@ -8,14 +8,14 @@
 namespace {
 
 // A tree as a text: name{pair=value,...}(child,child). It checks the links back and up on its way.
-std::string Show(FPropList const* node) {
+std::string Show(const FPropList* node) {
     std::string text = node->GetName().GetASCIIString();
     for (FPropPair* pair = node->GetPropPairs(); pair; pair = pair->GetNext()) {
         text += pair == node->GetPropPairs() ? '{' : ',';
         text.append(pair->GetName().GetASCIIString()).append("=").append(pair->GetValue().GetASCIIString());
         if (!pair->GetNext()) text += '}';
     }
-    FPropList const* previous = nullptr;
+    const FPropList* previous = nullptr;
     for (FPropList* child = node->GetFirstChild(); child; child = child->GetNextSibling()) {
         EXPECT_EQ(child->GetParent(), node);
         EXPECT_EQ(child->GetPrevSibling(), previous);
@@ -28,7 +28,7 @@ std::string Show(FPropList const* node) {
 }
 
 // Reads a tree in the form that Show writes.
-FPropList* Parse(char const*& text, FPropList* parent) {
+FPropList* Parse(const char*& text, FPropList* parent) {
     auto word = [&text] {
         std::string read;
         while (*text && !strchr("{}(),=", *text)) read += *text++;
@@ -50,7 +50,7 @@ FPropList* Parse(char const*& text, FPropList* parent) {
     return node;
 }
 
-std::unique_ptr<FPropList> Tree(char const* text) { return std::unique_ptr<FPropList>(Parse(text, nullptr)); }
+std::unique_ptr<FPropList> Tree(const char* text) { return std::unique_ptr<FPropList>(Parse(text, nullptr)); }
 
 TEST(FPropList, KeepsPairsInOrderAndFindsTheFirst) {
     auto node = Tree("n{x=1,y=2,x=3}");
@@ -118,7 +118,7 @@ TEST(FPropList, RemovesAndRaisesDescendants) {
 
 TEST(FPropList, ConditionalDirectives) {
     struct {
-        char const *tree, *result;
+        const char *tree, *result;
     } const cases[] = {
         {"r(xi:define{Name=A},xi:ifdef{Name=A}(p),xi:ifndef{Name=A}(q),xi:ifdef{Name=B}(r))", "r(xi:define{Name=A},p)"},
         {"r(xi:ifdef{Name=A}(p),xi:define{Name=A})", "r(xi:define{Name=A})"},
@@ -128,7 +128,7 @@ TEST(FPropList, ConditionalDirectives) {
         {"r(s(xi:define{Name=A}),xi:ifdef{Name=A}(p),t)", "r(s(xi:define{Name=A}),t)"},
         {"r(xi:define{Name=A},s(t(xi:ifdef{Name=A}(p))))", "r(xi:define{Name=A},s(t(p)))"},
     };
-    for (auto const& [text, result] : cases) {
+    for (const auto& [text, result] : cases) {
         auto tree = Tree(text);
         FArray<FUnicodeStr> defined;
         defined.Add("given");

@@ -9,12 +9,12 @@ class FPropValues : public testing::Test {
 protected:
     // Reads `text` as a value; `found` then holds what the getter told.
     template <class T>
-    T Read(char const* text, T (FPropList::*get)(FUnicodeStr const&, T const&, bool*) const, T const& def) {
+    T Read(const char* text, T (FPropList::*get)(const FUnicodeStr&, const T&, bool*) const, const T& def) {
         list.SetStrPropValue("x", text);
         return (list.*get)("x", def, &found);
     }
     template <class T>
-    T Read(char const* text, T (FPropList::*get)(FUnicodeStr const&, T, bool*) const, T def) {
+    T Read(const char* text, T (FPropList::*get)(const FUnicodeStr&, T, bool*) const, T def) {
         list.SetStrPropValue("x", text);
         return (list.*get)("x", def, &found);
     }
@@ -25,12 +25,12 @@ protected:
 
 TEST_F(FPropValues, Integers) {
     struct {
-        char const* text;
+        const char* text;
         int value;
         bool found;
     } const cases[] = {{"12", 12, true}, {"-12", -12, true}, {"1-2", -12, true}, {"+7", 7, true},
                        {"12 ", 0, true}, {"", 99, false},    {"1.5", 0, true},   {"4294967295", -1, true}};
-    for (auto const& [text, value, there] : cases) {
+    for (const auto& [text, value, there] : cases) {
         EXPECT_EQ(static_cast<int>(Read(text, &FPropList::GetIntPropValue, 99u)), value) << text;
         EXPECT_EQ(found, there) << text;
     }
@@ -47,10 +47,10 @@ TEST_F(FPropValues, FloatsReadAnyMarkAndAreWrittenWithAPoint) {
 
 TEST_F(FPropValues, Booleans) {
     struct {
-        char const* text;
+        const char* text;
         bool whenTrue, whenFalse;
     } const cases[] = {{"Yes", true, true}, {"1", true, true}, {"off", false, false}, {"yES", true, false}};
-    for (auto const& [text, whenTrue, whenFalse] : cases) {
+    for (const auto& [text, whenTrue, whenFalse] : cases) {
         EXPECT_EQ(Read(text, &FPropList::GetBoolPropValue, true), whenTrue) << text;
         EXPECT_EQ(Read(text, &FPropList::GetBoolPropValue, false), whenFalse) << text;
         EXPECT_TRUE(found);
@@ -59,13 +59,13 @@ TEST_F(FPropValues, Booleans) {
 
 TEST_F(FPropValues, Colors) {
     struct {
-        char const* text;
+        const char* text;
         FUiColor color;
         bool found;
     } const cases[] = {{"#FF8000", {255, 128, 0, 255}, true}, {"#FF800080", {255, 128, 0, 128}, true},
                        {"#ff8000", {1, 2, 3, 4}, false},      {"FF80000", {1, 2, 3, 4}, false},
                        {"#FF80", {1, 2, 3, 4}, false},        {"#FF800G", {1, 2, 3, 4}, false}};
-    for (auto const& [text, expected, there] : cases) {
+    for (const auto& [text, expected, there] : cases) {
         FUiColor color = Read(text, &FPropList::GetColorPropValue, {1, 2, 3, 4});
         EXPECT_EQ(memcmp(&color, &expected, sizeof color), 0) << text;
         EXPECT_EQ(found, there) << text;
@@ -76,9 +76,9 @@ TEST_F(FPropValues, Colors) {
 }
 
 TEST_F(FPropValues, RectanglesHoldTheirLastColumnAndRow) {
-    FRect const none(9, 9, 9, 9);
+    const FRect none(9, 9, 9, 9);
     struct {
-        char const* text;
+        const char* text;
         FRect rect;
     } const cases[] = {{"0, 0, 99, 49", {0, 0, 100, 50}},
                        {"\t1 ,2,3,4x", {1, 2, 4, 5}},
@@ -86,7 +86,7 @@ TEST_F(FPropValues, RectanglesHoldTheirLastColumnAndRow) {
                        {"1,2,3", none},
                        {"-1,2,3,4", none},
                        {"", none}};
-    for (auto const& [text, rect] : cases) {
+    for (const auto& [text, rect] : cases) {
         EXPECT_EQ(Read(text, &FPropList::GetRectPropValue, none), rect) << text;
         EXPECT_EQ(found, !(rect == none)) << text;
     }
@@ -95,13 +95,13 @@ TEST_F(FPropValues, RectanglesHoldTheirLastColumnAndRow) {
 }
 
 TEST_F(FPropValues, Points) {
-    FPoint const none(9, 9);
+    const FPoint none(9, 9);
     struct {
-        char const* text;
+        const char* text;
         FPoint point;
     } const cases[] = {{"-3, +4", {-3, 4}}, {"5,", {5, 0}},  {" 5 ,\t6", {5, 6}},
                        {"5", none},         {"--5,6", none}, {"- 5,6", none}};
-    for (auto const& [text, point] : cases) {
+    for (const auto& [text, point] : cases) {
         EXPECT_EQ(Read(text, &FPropList::GetPointPropValue, none), point) << text;
         EXPECT_EQ(found, !(point == none)) << text;
     }
@@ -110,7 +110,7 @@ TEST_F(FPropValues, Points) {
 }
 
 TEST_F(FPropValues, SettersReachAllPairsOfTheNameAndAddAMissingOne) {
-    for (char const* name : {"x", "y", "x"}) list.AddPropPair(name, "old");
+    for (const char* name : {"x", "y", "x"}) list.AddPropPair(name, "old");
     list.SetIntPropValue("x", 0x80000000);
     list.SetBoolPropValue("z", true);
     std::string values;

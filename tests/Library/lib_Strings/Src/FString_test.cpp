@@ -35,7 +35,7 @@ TEST(FString, Searches) {
         {text.FindOneOf("xyz"), -1},
         {FString().FindOneOf("a"), -1},
     };
-    for (auto const& search : cases) EXPECT_EQ(search.found, search.expected) << "case " << &search - cases;
+    for (const auto& search : cases) EXPECT_EQ(search.found, search.expected) << "case " << &search - cases;
 }
 
 TEST(FString, Parts) {
@@ -71,7 +71,7 @@ TEST(FString, JoinsAndChangesCase) {
 
 TEST(QEL_atof, ReadsNumbersByAFixedSequenceOfSteps) {
     struct {
-        char const* text;
+        const char* text;
         double number;
     } const cases[] = {
         {"3,5", 3.5},   {"3.5", 3.5},     {"1,234.5", 1 + (2 * 0.1 + 3 * (0.1 / 10) + 4 * (0.1 / 10 / 10))},
@@ -82,7 +82,7 @@ TEST(QEL_atof, ReadsNumbersByAFixedSequenceOfSteps) {
         {"abc", 0},     {"+", 0},         {"-", 0},
         {"", 0},        {"+-5", 0},       {"1e4294967296", 1},
     };
-    for (auto const& [text, number] : cases) EXPECT_EQ(QEL_atof(text), number) << text;
+    for (const auto& [text, number] : cases) EXPECT_EQ(QEL_atof(text), number) << text;
 }
 
 TEST(QEL_atof, HugeExponentsEndAtOnce) {

@@ -16,12 +16,12 @@ TEST(FUnicodeStr, EightBitTextIsWidenedWithItsSign) {
     EXPECT_FALSE(text == "a\xE9");
     EXPECT_FALSE(text == "a\xE9\x7F!");
     EXPECT_TRUE(FUnicodeStr() == "");
-    EXPECT_TRUE(FUnicodeStr(static_cast<char const*>(nullptr)).IsEmpty());
-    EXPECT_TRUE(FUnicodeStr(static_cast<Unit const*>(nullptr)).IsEmpty());
+    EXPECT_TRUE(FUnicodeStr(static_cast<const char*>(nullptr)).IsEmpty());
+    EXPECT_TRUE(FUnicodeStr(static_cast<const Unit*>(nullptr)).IsEmpty());
 }
 
 TEST(FUnicodeStr, RangesIncludeTheirLastUnit) {
-    Unit const abc[] = {'a', 'b', 'c', 0};
+    const Unit abc[] = {'a', 'b', 'c', 0};
     EXPECT_TRUE(FUnicodeStr(abc, abc + 1) == "ab");
     EXPECT_TRUE(FUnicodeStr(abc + 1, abc).IsEmpty());
     FUnicodeStr text;
@@ -33,9 +33,9 @@ TEST(FUnicodeStr, RangesIncludeTheirLastUnit) {
 
 TEST(FUnicodeStr, Edits) {
     struct {
-        char const* what;
+        const char* what;
         void (*edit)(FUnicodeStr&);
-        char const* result;
+        const char* result;
     } const cases[] = {
         {"backspace", [](FUnicodeStr& text) { text += '\b'; }, "abc"},
         {"zero", [](FUnicodeStr& text) { text += Unit{0}; }, "abcd"},
@@ -53,7 +53,7 @@ TEST(FUnicodeStr, Edits) {
         {"move away", [](FUnicodeStr& text) { FUnicodeStr other = std::move(text); }, ""},
         {"format own view", [](FUnicodeStr& text) { text.Format("%s-%d", text.GetASCIIString(), 7); }, "abcd-7"},
     };
-    for (auto const& [what, edit, result] : cases) {
+    for (const auto& [what, edit, result] : cases) {
         FUnicodeStr text("abcd");
         edit(text);
         EXPECT_TRUE(text == result) << what << ": " << text.GetASCIIString();
@@ -85,14 +85,14 @@ TEST(FUnicodeStr, ComparesWithoutCaseAndByUnits) {
 
 TEST(FUnicodeStr, SplitsAtTheFirstSeparator) {
     struct {
-        char const *text, *separator;
+        const char *text, *separator;
         bool found;
-        char const *left, *right;
+        const char *left, *right;
     } const cases[] = {
         {"a=b=c", "=", true, "a", "b=c"}, {"=x", "=", true, "", "x"},        {"x::", "::", true, "x", ""},
         {"abc", "-", false, "", ""},      {"", "=", false, "left", "right"}, {"abc", "", false, "left", "right"},
     };
-    for (auto const& [text, separator, found, left, right] : cases) {
+    for (const auto& [text, separator, found, left, right] : cases) {
         FUnicodeStr first("left"), second("right");
         EXPECT_EQ(FUnicodeStr(text).Split(FUnicodeStr(separator), first, second), found) << text;
         EXPECT_TRUE(first == left && second == right) << text;
@@ -110,11 +110,11 @@ TEST(FUnicodeStr, FindsText) {
 }
 
 TEST(FUnicodeStr, ByteCountsReadWell) {
-    std::pair<long long, char const*> const cases[] = {
+    const std::pair<long long, const char*> cases[] = {
         {-5, "-5 B"},       {0, "0 B"},           {1023, "1023 B"},       {1024, "1.00 KB"},      {10240, "10.0 KB"},
         {102400, "100 KB"}, {1 << 20, "1.00 MB"}, {3LL << 29, "1.50 GB"}, {1LL << 50, "1024 TB"},
     };
-    for (auto const& [bytes, expected] : cases) {
+    for (const auto& [bytes, expected] : cases) {
         FUnicodeStr text;
         text.BytesToString(bytes);
         EXPECT_STREQ(text.GetASCIIString(), expected);
@@ -122,7 +122,7 @@ TEST(FUnicodeStr, ByteCountsReadWell) {
 }
 
 TEST(FUnicodeStr, NarrowingStaysInItsBuffer) {
-    Unit const text[] = {'a', 0x7F, 0x80, 'b', 0};
+    const Unit text[] = {'a', 0x7F, 0x80, 'b', 0};
     char narrow[] = "------";
     utoastr(text, narrow, 0);
     EXPECT_STREQ(narrow, "------");

@@ -14,7 +14,7 @@ TEST(FIThreadThreads, TellsHowItsFunctionEnded) {
         {[](void* go) { return static_cast<FEvent*>(go)->Wait(-1) ? 7 : 0; }, 7},
         {[](void* go) -> int { throw static_cast<FEvent*>(go)->Wait(-1); }, FIThread::kEndedByException},
     };
-    for (auto const& [function, exitValue] : cases) {
+    for (const auto& [function, exitValue] : cases) {
         FEvent go;
         FIThread* thread = FIThread::Create(function, &go, FIThread::Normal);
         EXPECT_FALSE(thread->HasExited());

@@ -10,7 +10,7 @@ template <class Action>
 std::string WhyThrown(Action action) {
     try {
         action();
-    } catch (FException const& exception) {
+    } catch (const FException& exception) {
         return exception.What() + std::string(": ") + exception.Why();
     }
     return "nothing";

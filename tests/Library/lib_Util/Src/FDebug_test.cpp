@@ -17,7 +17,7 @@ class DebugPrint : public testing::Test {
 protected:
     DebugPrint() {
         heard.clear();
-        SetDebugListener([](char const* text) { heard += text; });
+        SetDebugListener([](const char* text) { heard += text; });
     }
     ~DebugPrint() override { SetDebugListener(nullptr); }
 
@@ -33,9 +33,9 @@ TEST_F(DebugPrint, HandsItsTextToTheListener) {
 
 TEST_F(DebugPrint, AssertionsThrowTheirReportAndAssumptionsReturn) {
     struct {
-        char const *file, *test;
+        const char *file, *test;
         unsigned int flags, param;
-        char const* report;
+        const char* report;
     } const cases[] = {
         {nullptr, nullptr, 0, 0, "\nASSERTION FAILED\n\tFile:  ?\n\tLine:  12\n\tTest:  ?\n"},
         {"a%n", "x %% 2", 2, 255,
@@ -43,12 +43,12 @@ TEST_F(DebugPrint, AssertionsThrowTheirReportAndAssumptionsReturn) {
         {"a", "b", 3, 0xFFFFFFFF,
          "\nASSUMPTION FAILED\n\tFile:  a\n\tLine:  12\n\tTest:  b\n\tParam: 0xFFFFFFFF = -1\n"},
     };
-    for (auto const& [file, test, flags, param, report] : cases) {
+    for (const auto& [file, test, flags, param, report] : cases) {
         heard.clear();
         std::string thrown;
         try {
             AssertError(file, 12, test, flags, param);
-        } catch (FException const& exception) {
+        } catch (const FException& exception) {
             thrown = exception.Why();
         }
         EXPECT_EQ(heard, report);

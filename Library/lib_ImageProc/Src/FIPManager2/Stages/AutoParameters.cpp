@@ -4,7 +4,7 @@
 
 void IPManager2::priStageAutoProcessZt7() {
     if (!StartStage(30)) return;
-    FSize const size = m_Geometry.m_szWork;
+    const FSize size = m_Geometry.m_szWork;
     int g = m_Settings.IsLow() ? 1 : 2;
     if (!Restore(EImage::PreprocessOut, 1, FPixmap::Flt32RGB, size) ||
         !Restore(EImage::PreprocessBlue, 0, FPixmap::Flt32Mono, FSize(g * size.GetCols(), g * size.GetRows()))) {

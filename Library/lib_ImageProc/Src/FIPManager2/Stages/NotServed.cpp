@@ -3,7 +3,7 @@
 
 // States whose stages this engine does not have: a request that needs one fails at once and says so.
 
-void IPManager2::NotServed(char const* what) {
+void IPManager2::NotServed(const char* what) {
     FDebugPrintf("IPManager2: %s is not served.\n", what);
     Fail(ERROR_REQUEST_TYPE, "IPManager2: Not served.");
 }

@@ -6,7 +6,7 @@
 
 void IPManager2::priStagePreprocessZt7() {
     if (!StartStage(2)) return;
-    FSize const size = m_Geometry.m_szWork;
+    const FSize size = m_Geometry.m_szWork;
     bool low = m_Settings.IsLow();
     int s = low ? 1 : 2;
     if (!m_bStagePrepared &&
@@ -66,7 +66,7 @@ void IPManager2::priWaitStagePreprocessZt7() {
     }
     m_aUnfinished.clear();
     CacheImageRecord* record = CacheImageRecord::Of(m_Images[EImage::PreprocessOut].m_pObj);
-    FPixmap const* from = CacheImageRecord::Of(made)->m_pPixmap;
+    const FPixmap* from = CacheImageRecord::Of(made)->m_pPixmap;
     std::memcpy(record->m_pPixmap->GetBuffer(), from->GetBuffer(), from->GetBytes());
     record->m_bValid = true;
     ReleaseObject(made);

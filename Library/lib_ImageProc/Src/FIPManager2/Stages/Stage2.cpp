@@ -6,7 +6,7 @@
 
 void IPManager2::priStage2ProcessZt6() {
     if (!StartStage(50)) return;
-    FSize const size = m_Geometry.m_szReduced;
+    const FSize size = m_Geometry.m_szReduced;
     bool needsMap = m_pCurrentRequest->m_pProfile->mapLeavesAfterStage2;
     if (!m_bStagePrepared &&
         !(Restore(EImage::Stage1Out, 1, FPixmap::Flt32RGB, size) &&

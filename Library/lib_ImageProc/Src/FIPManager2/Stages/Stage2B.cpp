@@ -27,7 +27,7 @@ void IPManager2::priStage2BProcessZt6() {
 }
 
 bool IPManager2::PlaceStage2BImages() {
-    FSize const work = m_Geometry.m_szWork;
+    const FSize work = m_Geometry.m_szWork;
     int g = m_Settings.IsLow() ? 1 : 2;
     if (!Restore(Stage1Input(), 1, FPixmap::Flt32RGB,
                  Stage1Input() == EImage::PreprocessOut ? work : m_Geometry.m_szReduced) ||
@@ -39,10 +39,10 @@ bool IPManager2::PlaceStage2BImages() {
     }
 
     // Both inputs to surface 0, so that surface 1 is free for the output; then into the output itself.
-    FPixmap const& preprocessed = *MapOf<FPixelClassFlt32RGB>(Stage1Input());
-    FPixmap const& stage1 = *MapOf<FPixelClassFlt32RGB>(EImage::Stage1Out);
-    uint64_t const first = preprocessed.GetBytes(), second = stage1.GetBytes();
-    FSize const firstSize(preprocessed.GetCols(), preprocessed.GetRows()),
+    const FPixmap& preprocessed = *MapOf<FPixelClassFlt32RGB>(Stage1Input());
+    const FPixmap& stage1 = *MapOf<FPixelClassFlt32RGB>(EImage::Stage1Out);
+    const uint64_t first = preprocessed.GetBytes(), second = stage1.GetBytes();
+    const FSize firstSize(preprocessed.GetCols(), preprocessed.GetRows()),
         secondSize(stage1.GetCols(), stage1.GetRows());
     if (!Surface(0).HaveSpace(first + second)) return false;
     unsigned char* copies = Surface(0).GetBlock();
@@ -53,7 +53,7 @@ bool IPManager2::PlaceStage2BImages() {
     if (!Carve(EImage::Stage2BOut, 1, FPixmap::RGB48, m_Geometry.m_szSharpL)) return false;
 
     // Where the output is smaller than its inputs, what lies behind it makes up for it.
-    FPixmap const& output = *MapOf<FPixelClass48RGB>(EImage::Stage2BOut);
+    const FPixmap& output = *MapOf<FPixelClass48RGB>(EImage::Stage2BOut);
     uint64_t missing = first + second > output.GetBytes() ? first + second - output.GetBytes() : 0;
     if (missing > 0) {
         if (!Surface(1).HaveSpace(missing)) return false;
@@ -71,7 +71,7 @@ bool IPManager2::PlaceStage2BImages() {
 
 void IPManager2::priWaitStage2BProcess() {
     if (!StageEnded(75)) return;
-    auto const& done = static_cast<FIPERequestZt7Stage2B const&>(*m_pIPEngineReq);
+    const auto& done = static_cast<const FIPERequestZt7Stage2B&>(*m_pIPEngineReq);
     CacheImageRecord& record = *CacheImageRecord::Of(m_Images[EImage::Stage2BOut].m_pObj);
     record.m_dSharpness = done.m_dSharpness;
     record.m_dSignalMaximum = done.m_dSignalMaximum;

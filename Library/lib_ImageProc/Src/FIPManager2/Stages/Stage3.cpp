@@ -5,13 +5,13 @@
 void IPManager2::priStage3ProcessZt7() {
     if (!StartStage(75)) return;
     if (!m_bStagePrepared) {
-        FSize const size = m_Geometry.m_szSharpL;
+        const FSize size = m_Geometry.m_szSharpL;
         if (!Restore(EImage::Stage2BOut, 1, FPixmap::RGB48, size) ||
             !Restore(EImage::Stage2BSharpL, 1, FPixmap::SMono16, size) ||
             !Restore(EImage::Stage1Rtnx, 3, FPixmap::SMono16, m_Geometry.m_szReduced)) {
             return Fail(ERROR_MEMORY, "IPManager2::priStage3ProcessZt7:Cache allocation failed.");
         }
-        FSize const cut(m_Geometry.m_rcCut.GetCols(), m_Geometry.m_rcCut.GetRows());
+        const FSize cut(m_Geometry.m_rcCut.GetCols(), m_Geometry.m_rcCut.GetRows());
         if (!Carve(EImage::Stage3Out, 0, FPixmap::RGB48, cut)) {
             return Fail(ERROR_MEMORY, "IPManager2::priStage3ProcessZt6:Cache allocation failed on stg3Out image.");
         }
@@ -21,7 +21,7 @@ void IPManager2::priStage3ProcessZt7() {
         if (!Carve(EImage::Stage3ColorSharpL, 0, FPixmap::SRGB48, size)) {
             return Fail(ERROR_MEMORY, "IPManager2::priStage3ProcessZt7:Cache allocation failed on ColorSharpL image.");
         }
-        CacheImageRecord const& from = *CacheImageRecord::Of(m_Images[EImage::Stage2BOut].m_pObj);
+        const CacheImageRecord& from = *CacheImageRecord::Of(m_Images[EImage::Stage2BOut].m_pObj);
         CacheImageRecord& record = *CacheImageRecord::Of(m_Images[EImage::Stage3Out].m_pObj);
         std::copy(std::begin(from.m_adCarried), std::end(from.m_adCarried), record.m_adCarried);
         record.m_dSignalMaximum = from.m_dSignalMaximum;

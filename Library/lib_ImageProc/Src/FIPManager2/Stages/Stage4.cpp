@@ -13,7 +13,7 @@ void IPManager2::priStage4ProcessZt6() {
     FIPManagerRequest& request = *m_pCurrentRequest;
     uint32_t firstRow = request.m_uiStripIndex * request.m_uiStripRows;
     if (!m_bStagePrepared) {
-        FSize const cut(m_Geometry.m_rcCut.GetCols(), m_Geometry.m_rcCut.GetRows());
+        const FSize cut(m_Geometry.m_rcCut.GetCols(), m_Geometry.m_rcCut.GetRows());
         if (!Restore(EImage::Stage3Out, 0, FPixmap::RGB48, cut) ||
             !Restore(EImage::Stage3Rtnx, 0, FPixmap::SMono16, cut)) {
             return Fail(ERROR_MEMORY, "IPManager2::priStage4Process:Cache allocation failed.");
@@ -76,7 +76,7 @@ void IPManager2::priPackageFinal2() { Package(EImage::QuickDisOut); }
 
 // The caller's pixels read blue, green, red.
 template <class Sample>
-static void SwapRedAndBlue(unsigned char* rows, FPixmap const& map) {
+static void SwapRedAndBlue(unsigned char* rows, const FPixmap& map) {
     for (int y = 0; y < map.GetRows(); ++y) {
         auto* sample = reinterpret_cast<Sample*>(rows + static_cast<ptrdiff_t>(y) * map.GetBytesPerLine());
         for (int x = 0; x < map.GetCols(); ++x, sample += 3) std::swap(sample[0], sample[2]);
@@ -86,7 +86,7 @@ static void SwapRedAndBlue(unsigned char* rows, FPixmap const& map) {
 void IPManager2::Package(EImage number) {
     FIPManagerRequest& request = *m_pCurrentRequest;
     F_ASSERT("Library/lib_ImageProc/Src/FIPManager2", m_Images[number].m_pObj != NULL);
-    FPixmap const& map = *CacheImageRecord::Of(m_Images[number].m_pObj)->m_pPixmap;
+    const FPixmap& map = *CacheImageRecord::Of(m_Images[number].m_pObj)->m_pPixmap;
     if (request.m_pOutput) {  // a measurement wants no picture
         constexpr uint32_t kHeader = 54;
         if (request.m_ullOutputBufferSize != 0 && kHeader + map.GetBytes() > request.m_ullOutputBufferSize) {

@@ -3,7 +3,7 @@
 // The tables that stage 4 works with: tone and tone-curve editor from the executor, the others made here.
 
 // Lays a table on the surface of the tables; tells whether it is there.
-bool IPManager2::PlaceTable(EImage number, char const* blockLabel, bool color, bool wide) {
+bool IPManager2::PlaceTable(EImage number, const char* blockLabel, bool color, bool wide) {
     Intermediate& table = m_Images[number];
     if (table.m_pObj) return true;
     stSurfacePointer& surface = Surface(4);

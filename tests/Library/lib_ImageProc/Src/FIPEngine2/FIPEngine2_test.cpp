@@ -35,7 +35,7 @@ TEST(FIPEngine2Threads, EndsEveryRequestWithWhatBecameOfIt) {
     struct Case {
         std::function<FAsync::State()> run;
         uint32_t state, errorCode;
-        char const* message;
+        const char* message;
     } const cases[] = {
         {[] { return FAsync::Complete; }, FAsync::Complete, 0, ""},
         {[] { return FAsync::Cancelled; }, FAsync::Cancelled, 0, ""},
@@ -49,7 +49,7 @@ TEST(FIPEngine2Threads, EndsEveryRequestWithWhatBecameOfIt) {
         {[]() -> FAsync::State { throw 1; }, FAsync::Failed, 14, "FIPEngine2: unknown exception"},
     };
     Executor executor;
-    for (Case const& c : cases) {
+    for (const Case& c : cases) {
         TestRequest request(c.run);
         RunToEnd(executor, request);
         EXPECT_EQ(request.m_Status.m_uiState, c.state);

@@ -26,14 +26,14 @@ struct AskedPicture {
         record.usOrientation = 1;
         record.usWindowId = 3;
     }
-    AskedPicture(AskedPicture const&) = delete;
+    AskedPicture(const AskedPicture&) = delete;
 
     int Columns() const { return camera.active.right + 1 - camera.active.left; }
     int Rows() const { return camera.active.bottom + 1 - camera.active.top; }
     // Answers the error that the request failed with, or 0.
     uint32_t Take() {
-        std::vector<uint8_t> const bytes = camera.CalibrationData();
-        FCamdata const calibration(bytes.data(), static_cast<unsigned int>(bytes.size()));
+        const std::vector<uint8_t> bytes = camera.CalibrationData();
+        const FCamdata calibration(bytes.data(), static_cast<unsigned int>(bytes.size()));
         request.m_Status.m_uiState = FAsync::Busy;
         settings.Take(request);
         values.Take(record, settings.m_bBnW);

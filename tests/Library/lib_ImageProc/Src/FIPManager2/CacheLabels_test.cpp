@@ -22,7 +22,7 @@ struct Group {
     char name;
     std::vector<EImage> images;
 };
-std::vector<Group> const kGroups = {
+const std::vector<Group> kGroups = {
     {'P', {EImage::PreprocessOut, EImage::PreprocessBlue, EImage::PreprocessSatMap, EImage::PreprocessGhostMap}},
     {'Q', {EImage::QuickDisIn, EImage::QuickDisOut}},
     {'1', {EImage::Stage1Input, EImage::Stage1Out, EImage::Stage1Rtnx, EImage::Stage1GhostMap}},
@@ -37,9 +37,9 @@ std::vector<Group> const kGroups = {
     {'g', {EImage::GammaLUT}},
 };
 
-std::string Changed(Intermediates const& before, Intermediates const& after) {
+std::string Changed(const Intermediates& before, const Intermediates& after) {
     std::string changed;
-    for (Group const& group : kGroups) {
+    for (const Group& group : kGroups) {
         size_t count = 0;
         for (EImage image : group.images) count += before[image].m_usLabel != after[image].m_usLabel;
         EXPECT_TRUE(count == 0 || count == group.images.size()) << "only some of group " << group.name;
@@ -51,10 +51,10 @@ std::string Changed(Intermediates const& before, Intermediates const& after) {
 TEST(CacheLabels, ChangeWithWhatTheirImagesAreMadeFrom) {
     using A = AskedPicture;
     struct {
-        char const* what;
+        const char* what;
         uint32_t dataFormat, kind;
         std::function<void(A&)> change;
-        char const* changed;
+        const char* changed;
     } const cases[] = {
         {"nothing", 37, MODE_DEVELOP, [](A&) {}, ""},
         {"chroma", 37, MODE_DEVELOP,
@@ -115,7 +115,7 @@ TEST(CacheLabels, ChangeWithWhatTheirImagesAreMadeFrom) {
         {"bits a sample", 37, MODE_OUTPUT_8, [](A& a) { a.request.m_uiOutputBitDepth = 16; }, "4g"},
         {"window", 37, MODE_PREVIEW, [](A& a) { a.record.usWindowId = 2; }, "PQ12BR34tcrg"},
     };
-    for (auto const& c : cases) {
+    for (const auto& c : cases) {
         SCOPED_TRACE(testing::Message() << c.what << ", format " << c.dataFormat);
         auto ask = [&](AskedPicture& asked) {
             asked.record.usOption89 = 1;
@@ -137,7 +137,7 @@ TEST(CacheLabels, ChangeWithWhatTheirImagesAreMadeFrom) {
 TEST(CacheLabels, OfFilesLeaveTheSettingsOut) {
     AskedPicture first(37, MODE_PREVIEW), second(37, MODE_PREVIEW);
     second.record.srChroma = {3, 4};
-    Intermediates const a = LabelsOf(first), b = LabelsOf(second);
+    const Intermediates a = LabelsOf(first), b = LabelsOf(second);
     for (EImage image : {EImage::Stage1Out, EImage::Stage1Rtnx, EImage::Stage2Out, EImage::Stage2BOut,
                          EImage::Stage2BSharpL, EImage::Stage3Out}) {
         EXPECT_NE(a[image].m_usLabel, b[image].m_usLabel);

@@ -17,10 +17,10 @@ protected:
     static Picture<Pixel> Random(int columns, int rows) { return Paint<Pixel>(columns, rows, Noise(0, 120)); }
     // Every pixel of `map` is the one that `source` answers for its place.
     template <class Source>
-    static void Expect(FPixmapTemplate<Pixel> const& map, Source const& source) {
+    static void Expect(const FPixmapTemplate<Pixel>& map, const Source& source) {
         using Sample = typename Pixel::Sample;
-        auto samples = [](Pixel const* pixel) {
-            auto const* first = reinterpret_cast<Sample const*>(pixel);
+        auto samples = [](const Pixel* pixel) {
+            const auto* first = reinterpret_cast<const Sample*>(pixel);
             return std::vector<Sample>(first, first + sizeof(Pixel) / sizeof(Sample));
         };
         for (int y = 0; y < map.GetRows(); ++y) {
@@ -39,8 +39,8 @@ using Pixels = testing::Types<FPixelClassFlt32RGB, FPixelClassFlt32Mono, FPixelC
 TYPED_TEST_SUITE(PreprocessWindow, Pixels);
 
 TYPED_TEST(PreprocessWindow, IsCutOutOfThePicture) {
-    Picture<TypeParam> const whole = this->Random(37, 23);
-    for (FRect const& window : {FRect(0, 0, 37, 23), FRect(5, 3, 30, 20), FRect(36, 22, 37, 23), FRect(0, 11, 1, 23)}) {
+    const Picture<TypeParam> whole = this->Random(37, 23);
+    for (const FRect& window : {FRect(0, 0, 37, 23), FRect(5, 3, 30, 20), FRect(36, 22, 37, 23), FRect(0, 11, 1, 23)}) {
         Picture<TypeParam> target(window.GetCols(), window.GetRows());
         DetectWindowArea(whole, window, target);
         this->Expect(target, [&](int x, int y) { return whole.PixelAt(x + window.GetLeft(), y + window.GetTop()); });
@@ -48,8 +48,8 @@ TYPED_TEST(PreprocessWindow, IsCutOutOfThePicture) {
 }
 
 TYPED_TEST(PreprocessWindow, HasNoDarkBorder) {
-    Picture<TypeParam> const before = this->Random(19, 11);
-    for (FRect const& active : {FRect(2, 1, 6, 4), FRect(0, 0, 19, 11), FRect(18, 10, 19, 11), FRect(5, 0, 6, 11)}) {
+    const Picture<TypeParam> before = this->Random(19, 11);
+    for (const FRect& active : {FRect(2, 1, 6, 4), FRect(0, 0, 19, 11), FRect(18, 10, 19, 11), FRect(5, 0, 6, 11)}) {
         Picture<TypeParam> map = this->Random(19, 11);
         ExpandBorders(map, active);
         this->Expect(map, [&](int x, int y) {
@@ -66,8 +66,8 @@ TYPED_TEST(PreprocessWindow, ShowsABinnedPictureInItsPlace) {
     geometry.m_rcActive = FRect(8, 4, 56, 40);
     geometry.m_uiISOReduction = 3;
     for (int scale : {1, 2}) {
-        Picture<TypeParam> const source = this->Random(64 / scale, 48 / scale);
-        FRect const active(3, 2, 3 + 16 / scale, 2 + 12 / scale);
+        const Picture<TypeParam> source = this->Random(64 / scale, 48 / scale);
+        const FRect active(3, 2, 3 + 16 / scale, 2 + 12 / scale);
         Picture<TypeParam> frame(23, 17);
         MakeReducedPicture(source, geometry, active, frame);
         this->Expect(frame, [&](int x, int y) {
@@ -84,7 +84,7 @@ TEST(GetCamfileVersion, ChoosesTheCalibrationEntries) {
     } const cases[] = {{ProcessVersion(2, 0, 0, 0), 1}, {ProcessVersion(2, 0, 0, 1), 2},
                        {ProcessVersion(2, 0, 2, 0), 3}, {ProcessVersion(2, 0, 2, 1), 0},
                        {ProcessVersion(2, 1, 1, 0), 1}, {ProcessVersion(3, 0, 0, 0), 3}};
-    for (auto const& c : cases) EXPECT_EQ(GetCamfileVersion(c.version), c.code) << std::hex << c.version;
+    for (const auto& c : cases) EXPECT_EQ(GetCamfileVersion(c.version), c.code) << std::hex << c.version;
 }
 
 }  // namespace

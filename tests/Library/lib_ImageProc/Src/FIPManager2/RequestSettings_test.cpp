@@ -38,7 +38,7 @@ TEST(StageValues, ComeFromTheColourOrTheMonochromeGroup) {
     StageValues colour, monochrome;
     colour.Take(NumberedRecord(), false);
     monochrome.Take(NumberedRecord(), true);
-    for (auto const& c : cases) {
+    for (const auto& c : cases) {
         EXPECT_EQ(colour.*c.value, c.colour);
         EXPECT_EQ(monochrome.*c.value, c.monochrome);
     }
@@ -49,7 +49,7 @@ TEST(StageValues, ComeFromTheColourOrTheMonochromeGroup) {
     EXPECT_EQ(colour.m_Magenta.m_dHue, 0.47);
     EXPECT_EQ(colour.m_Magenta.m_dThird, 49);
     EXPECT_EQ(monochrome.m_Magenta.m_dThird, 0);
-    double const curve[] = {100, 99, 88, 87, 109, 118, 119, 120, 121};
+    const double curve[] = {100, 99, 88, 87, 109, 118, 119, 120, 121};
     EXPECT_TRUE(std::equal(std::begin(curve), std::end(curve), colour.m_adToneCurve));
 }
 
@@ -79,7 +79,7 @@ TEST(RequestSettings, ReadTheCodesOfARecord) {
     struct {
         uint16_t code, degrees;
         uint32_t colourSpace;
-        char const *whiteBalance, *colourMode;
+        const char *whiteBalance, *colourMode;
     } const cases[] = {
         {0, 0, 2, "Auto", "Standard"},         {1, 0, 2, "Auto", "Sepia"},
         {3, 180, 4, "Shade", "Standard"},      {5, 0, 11, "Incandescent", "Neutral"},
@@ -87,7 +87,7 @@ TEST(RequestSettings, ReadTheCodesOfARecord) {
         {11, 0, 2, "ColorTemp", "LCYellow"},   {12, 0, 2, "Auto", "Cinema"},
         {258, 0, 3, "Auto", "Standard"},
     };
-    for (auto const& c : cases) {
+    for (const auto& c : cases) {
         SCOPED_TRACE(c.code);
         AskedPicture asked(37);
         asked.record.usOrientation = asked.record.usWhiteBalance = asked.record.usColorMode = c.code;
@@ -128,7 +128,7 @@ TEST(RequestSettings, KnowAPickedPoint) {
                        {FIPManagerRequest::AutoAdjust, -1, -1, false},
                        {FIPManagerRequest::GrayBalance, 0, 0, true},
                        {FIPManagerRequest::Develop, 5, 5, false}};
-    for (auto const& c : cases) {
+    for (const auto& c : cases) {
         AskedPicture asked(37);
         asked.request.m_uiType = c.type;
         asked.request.m_fPickedX = c.x;

@@ -15,7 +15,7 @@ using Field = EAdjustmentParameters;
 
 // The part of a plane that a map shows, when each of its samples says where it comes from: column + row x 4096.
 template <class Pixel, class Sample>
-FRect Origin(FPixmapTemplate<Pixel> const& map, Sample sample) {
+FRect Origin(const FPixmapTemplate<Pixel>& map, Sample sample) {
     int first = static_cast<int>(sample(*map.PixelAt(0, 0)));
     int left = first % 4096, top = first / 4096;
     for (int y = 0; y < map.GetRows(); ++y) {
@@ -37,10 +37,10 @@ public:
 private:
     FAsync::State Process(FIPERequest& request) override {
         if (request.Type() == FIPERequest::Stage1) {
-            auto const& stage = static_cast<FIPERequestZt7Stage1&>(request);
-            sm_Colour = Origin(*stage.m_pPreprocessImage, [](FPixelClassFlt32RGB const& p) { return p.r; });
+            const auto& stage = static_cast<FIPERequestZt7Stage1&>(request);
+            sm_Colour = Origin(*stage.m_pPreprocessImage, [](const FPixelClassFlt32RGB& p) { return p.r; });
         } else if (request.Type() == FIPERequest::Stage2B) {
-            auto const& stage = static_cast<FIPERequestZt7Stage2B&>(request);
+            const auto& stage = static_cast<FIPERequestZt7Stage2B&>(request);
             sm_Blue = Origin(*stage.m_pPreprocessedBlue, [](float p) { return p; });
         }
         return StandInExecutor::Process(request);
@@ -48,7 +48,7 @@ private:
 };
 
 struct Sensor {
-    SensorProfile const* profile;
+    const SensorProfile* profile;
     uint32_t dataFormat;
     bool low = false;
 };
@@ -60,7 +60,7 @@ protected:
         tagDllCapabilityData capability;
         EXPECT_EQ(user.engine.initialize(ENGINE_HANDSHAKE, &capability, m_Spill.Path().c_str()), 0);
         user.camera = SyntheticCamera(GetParam().dataFormat, SyntheticCamera::Frame::Tiny, GetParam().low);
-        std::vector<uint8_t> const calibration = user.camera.CalibrationData();
+        const std::vector<uint8_t> calibration = user.camera.CalibrationData();
         std::copy(calibration.begin(), calibration.end(), user.calibration.begin());
         user.record.uiImageSizeMode = GetParam().low ? 4 : 1;
         user.record.usCropRight = static_cast<uint16_t>(user.camera.active.right + 1 - user.camera.active.left);
@@ -79,7 +79,7 @@ protected:
     }
     ~Windows() override { Witness::Uninstall(); }
 
-    int const scale = GetParam().low ? 1 : 2;  // blue samples to one of the other colours, each way
+    const int scale = GetParam().low ? 1 : 2;  // blue samples to one of the other colours, each way
     TempFolder m_Spill;
     EngineLibrary m_Library;
 
@@ -90,43 +90,43 @@ INSTANTIATE_TEST_SUITE_P(, Windows,
                          testing::Values(Sensor{&kPellionProfile, 37}, Sensor{&kCorvelProfile, 39},
                                          Sensor{&kCorvelProfile, 41}, Sensor{&kPellionProfile, 37, true},
                                          Sensor{&kCorvelProfile, 39, true}),
-                         [](auto const& sensor) {
+                         [](const auto& sensor) {
                              return std::string(sensor.param.profile->name) + std::to_string(sensor.param.dataFormat) +
                                     (sensor.param.low ? "Low" : "");
                          });
 
 // The stages get what lies around the wanted part, and the caller gets that part, turned.
 TEST_P(Windows, ShowPartsOfThePicture) {
-    SyntheticCamera::Area const active = user.camera.active;
-    int const columns = active.right + 1 - active.left, rows = active.bottom + 1 - active.top;
-    FRect const parts[] = {{0, 0, 200, 100},
+    const SyntheticCamera::Area active = user.camera.active;
+    const int columns = active.right + 1 - active.left, rows = active.bottom + 1 - active.top;
+    const FRect parts[] = {{0, 0, 200, 100},
                            {columns - 200, 0, columns, 100},
                            {0, rows - 100, 200, rows},
                            {columns - 200, rows - 100, columns, rows},
                            {101, 103, 301, 203}};
     struct {
         uint16_t orientation;
-        std::function<FRect(FRect const&)> turn;  // as the caller sees it
+        std::function<FRect(const FRect&)> turn;  // as the caller sees it
     } const views[] = {
-        {1, [&](FRect const& r) { return r; }},
-        {6, [&](FRect const& r) { return FRect(rows - r.GetBottom(), r.GetLeft(), rows - r.GetTop(), r.GetRight()); }},
+        {1, [&](const FRect& r) { return r; }},
+        {6, [&](const FRect& r) { return FRect(rows - r.GetBottom(), r.GetLeft(), rows - r.GetTop(), r.GetRight()); }},
         {3,
-         [&](FRect const& r) {
+         [&](const FRect& r) {
              return FRect(columns - r.GetRight(), rows - r.GetBottom(), columns - r.GetLeft(), rows - r.GetTop());
          }},
         {8,
-         [&](FRect const& r) {
+         [&](const FRect& r) {
              return FRect(r.GetTop(), columns - r.GetRight(), r.GetBottom(), columns - r.GetLeft());
          }},
     };
-    for (auto const& view : views) {
-        for (FRect const& part : parts) {
-            FRect const seen = view.turn(part);
+    for (const auto& view : views) {
+        for (const FRect& part : parts) {
+            const FRect seen = view.turn(part);
             for (uint32_t mode : {view.orientation < 4 ? MODE_LOUPE : MODE_LOUPE_3, MODE_ZOOM}) {
                 SCOPED_TRACE(testing::Message() << "mode " << mode << ", orientation " << view.orientation << ", from "
                                                 << part.GetLeft() << ", " << part.GetTop());
                 // A loupe is placed on the sensor, a zoom in the turned picture.
-                FRect const& asked = mode == MODE_ZOOM ? seen : part;
+                const FRect& asked = mode == MODE_ZOOM ? seen : part;
                 user.record.usOrientation = view.orientation;
                 user.record.usWidth = static_cast<uint16_t>(asked.GetCols());
                 user.record.usHeight = static_cast<uint16_t>(asked.GetRows());
@@ -141,7 +141,7 @@ TEST_P(Windows, ShowPartsOfThePicture) {
                                Field::usOption123, Field::usOption124, Field::usOption125});
                 EXPECT_EQ(user.output.size(), static_cast<size_t>(seen.GetCols() * 3 * seen.GetRows()));
 
-                FRect const blue = Witness::sm_Blue, colour = Witness::sm_Colour;
+                const FRect blue = Witness::sm_Blue, colour = Witness::sm_Colour;
                 EXPECT_LE(blue.GetLeft(), active.left + part.GetLeft());
                 EXPECT_LE(blue.GetTop(), active.top + part.GetTop());
                 EXPECT_GE(blue.GetRight(), active.left + part.GetRight());
@@ -162,7 +162,7 @@ TEST_P(Windows, NeverShowAnotherZoom) {
         EXPECT_EQ(user.Develop(MODE_ZOOM), 0);
         return user.output;
     };
-    std::vector<uint8_t> const first = develop(100), second = develop(50);
+    const std::vector<uint8_t> first = develop(100), second = develop(50);
     user.SendOnly({Field::srValue101});
     EXPECT_NE(first, second);
     EXPECT_EQ(develop(100), first);

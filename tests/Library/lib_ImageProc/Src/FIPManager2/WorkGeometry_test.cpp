@@ -6,8 +6,8 @@
 
 #include "tests/Library/lib_ImageProc/Src/FIPManager2/AskedPicture.h"
 
-static void PrintTo(FSize const& s, std::ostream* out) { *out << s.GetCols() << " x " << s.GetRows(); }
-static void PrintTo(FRect const& r, std::ostream* out) {
+static void PrintTo(const FSize& s, std::ostream* out) { *out << s.GetCols() << " x " << s.GetRows(); }
+static void PrintTo(const FRect& r, std::ostream* out) {
     *out << r.GetLeft() << ", " << r.GetTop() << ", " << r.GetRight() << ", " << r.GetBottom();
 }
 
@@ -21,7 +21,7 @@ TEST(WorkGeometry, TakesEverySensorWhole) {
     } const cases[] = {{35, false, {2944, 1836}, {5888, 3672}}, {37, false, {2944, 1888}, {5888, 3776}},
                        {39, false, {3328, 2240}, {6656, 4480}}, {41, false, {2752, 1840}, {5504, 3680}},
                        {37, true, {2944, 1888}, {2944, 1888}},  {39, true, {3328, 2240}, {3328, 2240}}};
-    for (auto const& c : cases) {
+    for (const auto& c : cases) {
         SCOPED_TRACE(testing::Message() << "format " << c.dataFormat << (c.low ? ", low" : ""));
         AskedPicture s(c.dataFormat, MODE_OUTPUT_16, c.low);
         ASSERT_EQ(s.Take(), 0u);
@@ -35,7 +35,7 @@ TEST(WorkGeometry, TakesEverySensorWhole) {
 }
 
 TEST(WorkGeometry, DevelopsAPreviewSoLargeThatItsCropFits) {
-    FRect const all(0, 0, 5424, 3616);
+    const FRect all(0, 0, 5424, 3616);
     struct {
         uint32_t dataFormat;
         FSize output;
@@ -50,7 +50,7 @@ TEST(WorkGeometry, DevelopsAPreviewSoLargeThatItsCropFits) {
         {37, {2712, 1808}, {0, 0, 65535, 65535}, {2944, 1888}, {116, 40, 2828, 1848}, {116, 40, 2828, 1848}},
         {39, {679, 452}, {0, 0, 6192, 4128}, {730, 490}, {26, 19, 705, 471}, {26, 19, 705, 471}},
     };
-    for (auto const& c : cases) {
+    for (const auto& c : cases) {
         SCOPED_TRACE(testing::Message() << c.output.GetCols() << " x " << c.output.GetRows());
         AskedPicture s(c.dataFormat, MODE_PREVIEW);
         s.request.m_szOutput = c.output;
@@ -92,7 +92,7 @@ TEST(WorkGeometry, GivesALoupeItsMargins) {
         {35, 1, {0, 0, 5424, 3616}, {192, 0, 5656, 3644}, {40, 28, 0, 0}, {0, 0, 5424, 3616}},
         {41, 8, {5000, 3500, 6000, 4000}, {5000, 3492, 5464, 3648}, {40, 40, 0, 0}, {3500, 0, 3616, 424}},
     };
-    for (auto const& c : cases) {
+    for (const auto& c : cases) {
         SCOPED_TRACE(testing::Message() << "format " << c.dataFormat << ", orientation " << c.orientation << ", from "
                                         << c.loupe.GetLeft());
         AskedPicture s(c.dataFormat, MODE_LOUPE);
@@ -123,7 +123,7 @@ TEST(WorkGeometry, FindsTheWindowOfAZoom) {
         {41, 1, 100, {5224, 3516, 5424, 3616}, {5184, 3488, 5504, 3680}, {320, 192}},
         {41, 1, 25, {0, 0, 1356, 904}, {0, 0, 5504, 3680}, {1376, 920}},
     };
-    for (auto const& c : cases) {
+    for (const auto& c : cases) {
         SCOPED_TRACE(testing::Message() << "format " << c.dataFormat << ", orientation " << c.orientation << ", "
                                         << c.percent << " %");
         AskedPicture s(c.dataFormat, MODE_ZOOM);
@@ -151,7 +151,7 @@ TEST(WorkGeometry, MakesOutputsOfHighISOSmaller) {
         {37, MODE_DEVELOP, 800, 2, {2712, 1808}},      {37, MODE_PREVIEW, 800, 2, {2712, 1808}},
         {35, MODE_OUTPUT_16, 6400, 0, {5424, 3616}},   {39, MODE_NEXT_STRIP, 6400, 4, {1548, 1032}},
     };
-    for (auto const& c : cases) {
+    for (const auto& c : cases) {
         SCOPED_TRACE(testing::Message() << "format " << c.dataFormat << ", kind " << c.kind << ", ISO " << c.iso);
         AskedPicture s(c.dataFormat, c.kind);
         s.camera.calibration.Matrix<float>("CaptureISO", {1}, {c.iso});
@@ -181,7 +181,7 @@ TEST(WorkGeometry, DividesLargeOutputs) {
         {37, MODE_OUTPUT_8, 1, {5424, 3616}, 10, Whole, 1}, {39, MODE_OUTPUT_8, 1, {6192, 4128}, 64, Split, 3},
         {39, MODE_OUTPUT_8, 1, {6192, 4128}, 80, Whole, 1},
     };
-    for (auto const& c : cases) {
+    for (const auto& c : cases) {
         SCOPED_TRACE(testing::Message() << "format " << c.dataFormat << ", " << c.output.GetCols() << " x "
                                         << c.output.GetRows() << " into " << c.buffer);
         AskedPicture s(c.dataFormat, c.kind);
@@ -208,7 +208,7 @@ TEST(WorkGeometry, MarksCropsThatBeginFarFromTheLeft) {
                        {true, {176, 0, 2928, 2064}, false},   {true, {177, 0, 2929, 2064}, true},
                        {false, {1032, 0, 5160, 4128}, false}, {false, {1033, 0, 5161, 4128}, true},
                        {false, {1033, 0, 6161, 4128}, false}, {false, {}, false}};
-    for (auto const& c : cases) {
+    for (const auto& c : cases) {
         SCOPED_TRACE(testing::Message() << c.crop.GetLeft() << " to " << c.crop.GetRight());
         AskedPicture s(39, MODE_DEVELOP, c.low);
         s.request.m_rcCrop = c.crop;
@@ -218,7 +218,7 @@ TEST(WorkGeometry, MarksCropsThatBeginFarFromTheLeft) {
 }
 
 TEST(WorkGeometry, BelievesNoFileAndNoCaller) {
-    auto area = [](char const* name, std::vector<int32_t> edges) {
+    auto area = [](const char* name, std::vector<int32_t> edges) {
         return [=](AskedPicture& s) { s.camera.calibration.Matrix<int32_t>(name, {4}, edges); };
     };
     auto zoom = [](uint16_t right, int32_t denominator) {
@@ -229,7 +229,7 @@ TEST(WorkGeometry, BelievesNoFileAndNoCaller) {
         };
     };
     struct {
-        char const* what;
+        const char* what;
         uint32_t kind;
         std::function<void(AskedPicture&)> spoil;
         uint32_t error;
@@ -256,7 +256,7 @@ TEST(WorkGeometry, BelievesNoFileAndNoCaller) {
          [](AskedPicture& s) { s.request.m_szOutput = FSize(6000, 4000), s.request.m_rcCrop = FRect(); },
          ERROR_GEOMETRY},
     };
-    for (auto const& c : cases) {
+    for (const auto& c : cases) {
         AskedPicture s(37, c.kind);
         c.spoil(s);
         EXPECT_EQ(s.Take(), c.error) << c.what;
@@ -271,7 +271,7 @@ TEST(WorkGeometry, KeepsPreviewsInsideTheirFrames) {
         for (int columns = 1; columns < 3000; columns += 37) {
             s.request.m_szOutput = FSize(columns, columns * 2 / 3 + 1);
             ASSERT_EQ(s.Take(), 0u);
-            FRect const active = s.geometry.m_rcReducedActive;
+            const FRect active = s.geometry.m_rcReducedActive;
             EXPECT_GE(active.GetLeft(), 0);
             EXPECT_GE(active.GetTop(), 0);
             EXPECT_LE(active.GetRight(), s.geometry.m_szReduced.GetCols());
