@@ -117,6 +117,10 @@ uint32_t IPManager2::ChooseRestart() {
         }
     };
 
+    if (request.m_uiKind == MODE_PRELIMINARY_FILES && request.m_uiType != FIPManagerRequest::Compose) {
+        NotServed("Writing preliminary files");
+        return STATE_IDLE;
+    }
     switch (request.m_uiType) {
         case FIPManagerRequest::Compose:
             if (pre && request.m_uiKind != MODE_PRELIMINARY_FILES) {
@@ -144,7 +148,6 @@ uint32_t IPManager2::ChooseRestart() {
             return start(STATE_DEFRINGE);
 
         case FIPManagerRequest::Develop: {
-            if (request.m_uiKind == MODE_PRELIMINARY_FILES) return STATE_PREPROCESS;
             if (m_Settings.m_bLoupeReq && !m_bGPUProcessing) {
                 return latest({fromStage3, fromStage2B, fromStage2, fromStage1});
             }
