@@ -85,13 +85,6 @@ struct FRgbPixel {
     using Sample = T;
     static constexpr FPixmap::Type Type() { return type; }
     T r, g, b;
-
-    T R() const { return r; }
-    T G() const { return g; }
-    T B() const { return b; }
-    void SetR(T value) { r = value; }
-    void SetG(T value) { g = value; }
-    void SetB(T value) { b = value; }
 };
 
 struct FPixelClass24RGB : FRgbPixel<uint8_t, FPixmap::RGB24> {
@@ -130,13 +123,6 @@ struct FBgrPixel {
     using Sample = T;
     static constexpr FPixmap::Type Type() { return type; }
     T b, g, r;
-
-    T R() const { return r; }
-    T G() const { return g; }
-    T B() const { return b; }
-    void SetR(T value) { r = value; }
-    void SetG(T value) { g = value; }
-    void SetB(T value) { b = value; }
 };
 using FPixelClass24BGR = FBgrPixel<uint8_t, FPixmap::BGR24>;
 using FPixelClass48BGR = FBgrPixel<uint16_t, FPixmap::BGR48>;
@@ -177,12 +163,6 @@ struct FPixelClass32RGBBBB {
     static constexpr FPixmap::Type Type() { return FPixmap::RGBBBB32; }
     float r, g, b1, b2, b3, b4;
 
-    float R() const { return r; }
-    float G() const { return g; }
-    float B1() const { return b1; }
-    float B2() const { return b2; }
-    float B3() const { return b3; }
-    float B4() const { return b4; }
     operator FColorFloat32114() const { return {r, g, b1, b2, b3, b4}; }
 };
 static_assert(sizeof(FPixelClass24RGB) == 3 && sizeof(FPixelClass48RGB) == 6 && sizeof(FPixelClass48SRGB) == 6);

@@ -63,7 +63,7 @@ TEST_F(CachedImages, EndWithoutTheirMemory) {
     FIPMCommon::AddLineBuffer(image, 5);
     auto* lines = CacheImageRecord::Of(image)->m_pLineBuffer;
     EXPECT_EQ(lines->GetRows(), 5);
-    lines->PixelAt(9, 4)->SetB(1);
+    lines->PixelAt(9, 4)->b = 1;
     m_Memory = {};  // the address sanitizer sees what goes wrong
 }
 
@@ -106,7 +106,7 @@ TEST_F(CachedImages, CanHoldTilesWithPlainViewsAtTheirEnd) {
     EXPECT_EQ(static_cast<void*>(record->MapAs<FPixelClass48RGB>()->GetBuffer()), memory.data() + 8 + kRows);
     EXPECT_EQ(static_cast<void*>(record->m_pSignedView->GetBuffer()), memory.data() + 8 + kRows);
     EXPECT_EQ(record->m_pSignedView->GetPixelType(), FPixmap::SRGB48);
-    record->m_pSignedView->PixelAt(0, 0)->SetR(7);
+    record->m_pSignedView->PixelAt(0, 0)->r = 7;
     record->m_pTiles->InitializeFromPixMap(record->m_pSignedView);
     float first;
     memcpy(&first, memory.data() + 8 + 1272, sizeof(first));
