@@ -65,7 +65,8 @@ uint32_t UpdateParams(const tagAdjustmentParameters& incoming, tagAdjustmentPara
     uint32_t scanned = std::min<uint32_t>(incoming.usFieldCount / 32 * 32, kFieldCount);
     uint32_t restartClass = RESTART_NOTHING;
     for (uint32_t field = 0; field < scanned; ++field) {
-        if (IsFieldPresent(incoming, field)) restartClass = std::min(restartClass, Merge(field, incoming, set));
+        if (!IsFieldPresents(incoming, static_cast<EAdjustmentParameters>(field))) continue;
+        restartClass = std::min(restartClass, Merge(field, incoming, set));
     }
     set.auiPresence[0] = incoming.auiPresence[0];
     return restartClass;

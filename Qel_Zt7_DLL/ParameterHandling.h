@@ -23,13 +23,6 @@ uint32_t UpdateParams(const tagAdjustmentParameters& incoming, tagAdjustmentPara
 // The record says enough to found a window's set.
 bool AllFieldsSet(const tagAdjustmentParameters& record);
 
-inline bool IsFieldPresent(const tagAdjustmentParameters& record, uint32_t field) {
-    return record.auiPresence[field / 32] >> field % 32 & 1;
-}
-inline void SetFieldPresent(tagAdjustmentParameters& record, uint32_t field) {
-    record.auiPresence[field / 32] |= 1u << field % 32;
-}
-
 // A denominator of 0 reads as 0.
 double SRAT2FLOAT(tagSRATIONAL value);
 double RAT2FLOAT(tagRATIONAL value);

@@ -63,6 +63,20 @@ enum class EAdjustmentParameters : int32_t {
 #include "interface/AdjustmentFields.inc"
 };
 
+// The presence bits: a set bit makes the engine take the field, a cleared one makes it keep what it has. Numbers
+// outside 0 to 159 have no bit.
+inline bool IsFieldPresents(const tagAdjustmentParameters& record, EAdjustmentParameters field) {
+    const auto number = static_cast<uint32_t>(field);
+    return number < 8 * sizeof record.auiPresence && (record.auiPresence[number / 32] >> number % 32 & 1);
+}
+inline void SetFieldPresents(tagAdjustmentParameters& record, EAdjustmentParameters field, bool present = true) {
+    const auto number = static_cast<uint32_t>(field);
+    if (number >= 8 * sizeof record.auiPresence) return;
+    const uint32_t bit = 1u << number % 32;
+    uint32_t& word = record.auiPresence[number / 32];
+    word = present ? word | bit : word & ~bit;
+}
+
 // What one engine offers: its process version, its largest output, and an entry for each adjustment field. A field is
 // offered when the step of its triple, or its value or flag, is not 0, or when the two words of its pair differ.
 // Fields without an entry are always offered.

@@ -5,8 +5,6 @@
 
 namespace {
 
-constexpr uint32_t BitCount = 8 * sizeof tagAdjustmentParameters::auiPresence;
-
 template <class Value>
 bool Offered(Value value) {
     return value != 0;
@@ -23,19 +21,6 @@ bool Same(tagSRATIONAL a, tagSRATIONAL b) { return a.iNumerator == b.iNumerator 
 bool Same(tagRATIONAL a, tagRATIONAL b) { return a.uiNumerator == b.uiNumerator && a.uiDenominator == b.uiDenominator; }
 
 }  // namespace
-
-void SetFieldPresents(tagAdjustmentParameters& record, EAdjustmentParameters field, bool present) {
-    const auto number = static_cast<uint32_t>(field);
-    if (number >= BitCount) return;
-    const uint32_t bit = 1u << number % 32;
-    uint32_t& word = record.auiPresence[number / 32];
-    word = present ? word | bit : word & ~bit;
-}
-
-bool IsFieldPresents(const tagAdjustmentParameters& record, EAdjustmentParameters field) {
-    const auto number = static_cast<uint32_t>(field);
-    return number < BitCount && (record.auiPresence[number / 32] >> number % 32 & 1);
-}
 
 void SetNumberOfFields(tagAdjustmentParameters& record) {
     record.usFieldCount = 0;

@@ -14,7 +14,7 @@ using Field = EAdjustmentParameters;
 tagAdjustmentParameters Record(std::initializer_list<Field> present) {
     tagAdjustmentParameters record;
     record.usFieldCount = 128;
-    for (Field field : present) SetFieldPresent(record, static_cast<uint32_t>(field));
+    for (Field field : present) SetFieldPresents(record, field);
     return record;
 }
 

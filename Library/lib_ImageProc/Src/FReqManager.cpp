@@ -52,12 +52,11 @@ int FailureResult(uint32_t error, bool develop, bool gpu) {
 }
 
 // The caller's record, its window's set and a request's results name the same fields: copy one and mark it.
-#define TAKE_FIELD(record, from, name)            \
-    do {                                          \
-        (record).name = (from).name;              \
-        SetFieldPresent(record, NUMBER_OF(name)); \
+#define TAKE_FIELD(record, from, name)                         \
+    do {                                                       \
+        (record).name = (from).name;                           \
+        SetFieldPresents(record, EAdjustmentParameters::name); \
     } while (false)
-#define NUMBER_OF(name) static_cast<uint32_t>(EAdjustmentParameters::name)
 
 }  // namespace
 
@@ -174,8 +173,8 @@ bool FReqManager::SetupProcessRequest(stSurfacePointer* surfaces, ProgressCallba
     }
     // A caller that has just filled its whole record wants to know what the engine would propose.
     bool wholeRecord = (m_pRecord->auiPresence[0] | 1u << 13) == 0xFFFFFFFFu;
-    bool adjust =
-        m_Request.m_uiStripIndex == 0 && (wholeRecord || IsFieldPresent(*m_pRecord, NUMBER_OF(bAutoFirstStrip)));
+    bool adjust = m_Request.m_uiStripIndex == 0 &&
+                  (wholeRecord || IsFieldPresents(*m_pRecord, EAdjustmentParameters::bAutoFirstStrip));
     m_Request.m_uiType = adjust ? FIPManagerRequest::AutoAdjust : FIPManagerRequest::Develop;
     return true;
 }
@@ -290,13 +289,13 @@ void FReqManager::CompletedefringeRequest(tagAdjustmentParameters* record) {
         TAKE_FIELD(*record, set, usDefringeHue1);
         record->usDefringeFlags =
             record->usDefringeFlags == kSecond || record->usDefringeFlags == kBoth ? kBoth : kFirst;
-        if (record->usDefringeFlags == kBoth) SetFieldPresent(*record, NUMBER_OF(usDefringeHue2));
+        if (record->usDefringeFlags == kBoth) SetFieldPresents(*record, EAdjustmentParameters::usDefringeHue2);
     }
     if (set.usDefringeHue1 == kNoHue) {
         TAKE_FIELD(*record, set, usDefringeHue2);
         record->usDefringeFlags =
             record->usDefringeFlags == kFirst || record->usDefringeFlags == kBoth ? kBoth : kSecond;
-        if (record->usDefringeFlags == kBoth) SetFieldPresent(*record, NUMBER_OF(usDefringeHue1));
+        if (record->usDefringeFlags == kBoth) SetFieldPresents(*record, EAdjustmentParameters::usDefringeHue1);
     }
 }
 

@@ -6,8 +6,6 @@
 #include <cstring>
 #include <set>
 
-#include "Qel_Zt7_DLL/ParameterHandling.h"
-
 namespace {
 
 constexpr size_t kOffsets[] = {
@@ -18,7 +16,7 @@ constexpr size_t kOffsets[] = {
 std::set<uint32_t> PresentFields(const tagAdjustmentParameters& record) {
     std::set<uint32_t> fields;
     for (uint32_t field = 0; field < std::size(kOffsets); ++field) {
-        if (IsFieldPresent(record, field)) fields.insert(field);
+        if (IsFieldPresents(record, static_cast<EAdjustmentParameters>(field))) fields.insert(field);
     }
     return fields;
 }
@@ -85,7 +83,7 @@ TEST(FReqManager, GivesBackWhatWasMeasured) {
         tagAdjustmentParameters record;
         record.usProcessMode = c.monochrome;
         record.uiOption84 = c.option84;
-        SetFieldPresent(record, 40);
+        SetFieldPresents(record, EAdjustmentParameters{40});
         FReqManager manager(kPellionProfile, &record, FRect(), c.mode, nullptr, 0, nullptr);
         manager.CompleteAutoAdjustRequest(&record, c.kind);
         EXPECT_EQ(PresentFields(record), std::set<uint32_t>{40}) << "nothing was measured";
