@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstring>
 
+#include "Library/lib_ImageProc/Src/FBitMapWriter.h"
 #include "Library/lib_Util/Src/FDebug.h"
 #include "Qel_Zt7_DLL/ParameterHandling.h"
 
@@ -120,7 +121,7 @@ FReqManager::StripRecord* FReqManager::GetStripRecord() {
 
 uint64_t OutputBytes(uint32_t columns, uint32_t rows, uint32_t bitDepth) {
     uint64_t line = (uint64_t{columns} * 3 * (bitDepth / 8) + 3) & ~uint64_t{3};
-    return 54 + line * rows;
+    return kBitmapHeaderSize + line * rows;
 }
 
 FReqManager::StripRecord FReqManager::FirstStrip() const {

@@ -88,16 +88,15 @@ void IPManager2::Package(EImage number) {
     F_ASSERT("Library/lib_ImageProc/Src/FIPManager2", m_Images[number].m_pObj != NULL);
     const FPixmap& map = *CacheImageRecord::Of(m_Images[number].m_pObj)->m_pPixmap;
     if (request.m_pOutput) {  // a measurement wants no picture
-        constexpr uint32_t kHeader = 54;
-        if (request.m_ullOutputBufferSize != 0 && kHeader + map.GetBytes() > request.m_ullOutputBufferSize) {
+        if (request.m_ullOutputBufferSize != 0 && kBitmapHeaderSize + map.GetBytes() > request.m_ullOutputBufferSize) {
             return Fail(ERROR_EXCEPTION, "IPManager2::priPackageFinal: The output does not fit the caller's buffer.");
         }
         bool wide = map.GetPixelType() == FPixmap::RGB48;
         if (ConvertObjectToBitMap(request.m_pOutput, &map, 3, wide ? 48 : 24) != 0) {
             return Fail(ERROR_EXCEPTION, "IPManager2::priPackageFinal: Could not write the output.");
         }
-        wide ? SwapRedAndBlue<uint16_t>(request.m_pOutput + kHeader, map)
-             : SwapRedAndBlue<uint8_t>(request.m_pOutput + kHeader, map);
+        wide ? SwapRedAndBlue<uint16_t>(request.m_pOutput + kBitmapHeaderSize, map)
+             : SwapRedAndBlue<uint8_t>(request.m_pOutput + kBitmapHeaderSize, map);
     }
     bool more = request.m_uiStripIndex + 1 < request.m_uiStripCount;
     FDebugPrintf("priPackageFinal(): Request complete.\n");
