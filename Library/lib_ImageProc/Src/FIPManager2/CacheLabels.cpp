@@ -136,7 +136,7 @@ void MakeCacheLabels(const FIPManagerRequest& request, const RequestSettings& se
     if (!earlyHighlights) chain.Add(",bHPByPass%d", values.m_bHPByPass);
     name(EImage::Stage2Out, window, "-Stage2-", chain);
     name(EImage::Stage2SatMap, window, "-Stage2-SatMap-", chain);
-    if (!settings.m_bReducedImageProc && !settings.m_bZoom && !settings.m_bLoupeReq) {
+    if (settings.IsWhole()) {
         images[EImage::Stage2SatMap].m_usLabel = images[EImage::PreprocessSatMap].m_usLabel;
     }
 

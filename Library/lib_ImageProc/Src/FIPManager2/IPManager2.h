@@ -137,8 +137,7 @@ private:
     // Stage1Memory.cpp, StageImgMemory.cpp, QuickDisplayImage.cpp
     void AllocateStage1OutMemory();
     void AllocateStage1MemoryAtFullPixel();
-    void AllocateStage1MemoryAtZoom();
-    void AllocateStage1MemoryAtReducedImage();
+    void AllocateStage1MemoryAtReducedSize();  // a reduced picture or a window
     void AllocateStageImgMemory();
     bool MakeStage2BInputs();  // blue plane and saturation map as reduced pictures or windows
     void CreateQuickDisplayImage();

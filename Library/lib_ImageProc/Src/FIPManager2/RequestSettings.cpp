@@ -49,6 +49,7 @@ StageValues::Defringe DefringeOf(bool on, uint16_t hue, tagSRATIONAL second, tag
 }  // namespace
 
 bool RequestSettings::IsLow() const { return FUnicodeStr(m_usImageSize).StrStr("LOW") != nullptr; }
+bool RequestSettings::IsWhole() const { return !m_bReducedImageProc && !m_bZoom && !m_bLoupeReq; }
 
 void RequestSettings::Take(const FIPManagerRequest& request) {
     *this = RequestSettings();

@@ -37,7 +37,8 @@ struct RequestSettings {
     bool m_bCroppedReadout = false;
     bool m_bOtherFrame = false;  // the raw frame is the second one of the profile
 
-    bool IsLow() const;  // the request works on one grid; otherwise blue has twice the size of the colours
+    bool IsLow() const;    // the request works on one grid; otherwise blue has twice the size of the colours
+    bool IsWhole() const;  // noise is reduced on the whole frame, not on a reduced picture or a window of it
 };
 
 // Every adjustment that a stage needs, from the colour or from the monochrome group.

@@ -72,9 +72,8 @@ uint32_t IPManager2::ChooseRestart() {
     const bool maps = found({EImage::PreprocessSatMap, EImage::PreprocessGhostMap, EImage::PreprocessRtnx});
     const bool stage1 = found({EImage::Stage1Out, EImage::Stage1Rtnx});
     // Stage 2B compares with what stage 1 worked on.
-    const bool whole = !m_Settings.m_bReducedImageProc && !m_Settings.m_bZoom && !m_Settings.m_bLoupeReq;
-    const bool stage2 = stage1 && found({EImage::PreprocessBlue, EImage::PreprocessSatMap, EImage::Stage2Out,
-                                         whole ? EImage::PreprocessOut : EImage::Stage1Input});
+    const bool stage2 =
+        stage1 && found({EImage::PreprocessBlue, EImage::PreprocessSatMap, EImage::Stage2Out, Stage1Input()});
     const bool stage2B = found({EImage::Stage2BOut, EImage::Stage2BSharpL, EImage::Stage1Rtnx});
     const bool stage3 = found({EImage::Stage3Out, EImage::Stage3Rtnx});
 

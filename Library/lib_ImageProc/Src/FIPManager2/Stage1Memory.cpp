@@ -38,36 +38,28 @@ void IPManager2::AllocateStage1MemoryAtFullPixel() {
     MoveOff(EImage::PreprocessRtnx, 3);
 }
 
-void IPManager2::AllocateStage1MemoryAtZoom() {
+void IPManager2::AllocateStage1MemoryAtReducedSize() {
     const FSize size = m_Geometry.m_szReduced;
     if (!Carve(EImage::Stage1Input, 1, FPixmap::Flt32RGB, size) ||
         (!m_Images[EImage::Stage1Rtnx].m_pObj && !Carve(EImage::Stage1Rtnx, 3, FPixmap::SMono16, size))) {
         return;
     }
-    const FRect window = m_Geometry.m_rcHalfWindow;
-    DetectWindowArea(*MapOf<FPixelClassFlt32RGB>(EImage::PreprocessOut), window,
-                     *MapOf<FPixelClassFlt32RGB>(EImage::Stage1Input));
-    DetectWindowArea(*MapOf<FPixelClass16SMono>(EImage::PreprocessRtnx), window,
-                     *MapOf<FPixelClass16SMono>(EImage::Stage1Rtnx));
-    MoveOff(EImage::PreprocessOut, 1);
-    MoveOff(EImage::PreprocessRtnx, 3);
-    if (!m_Images[EImage::Stage1Out].m_pObj) Carve(EImage::Stage1Out, 1, FPixmap::Flt32RGB, size);
-}
-
-void IPManager2::AllocateStage1MemoryAtReducedImage() {
-    const FSize size = m_Geometry.m_szReduced;
-    if (!Carve(EImage::Stage1Input, 1, FPixmap::Flt32RGB, size) ||
-        (!m_Images[EImage::Stage1Rtnx].m_pObj && !Carve(EImage::Stage1Rtnx, 3, FPixmap::SMono16, size))) {
-        return;
+    const bool preview = m_Settings.m_bReducedImageProc;
+    const auto& picture = *MapOf<FPixelClassFlt32RGB>(EImage::PreprocessOut);
+    const auto& rtnx = *MapOf<FPixelClass16SMono>(EImage::PreprocessRtnx);
+    auto& stagePicture = *MapOf<FPixelClassFlt32RGB>(EImage::Stage1Input);
+    auto& stageRtnx = *MapOf<FPixelClass16SMono>(EImage::Stage1Rtnx);
+    if (preview) {
+        MakeReducedPicture(picture, m_Geometry, m_Geometry.m_rcReducedActive, stagePicture);
+        MakeReducedPicture(rtnx, m_Geometry, m_Geometry.m_rcReducedActive, stageRtnx);
+    } else {
+        DetectWindowArea(picture, m_Geometry.m_rcHalfWindow, stagePicture);
+        DetectWindowArea(rtnx, m_Geometry.m_rcHalfWindow, stageRtnx);
     }
-    const FRect active = m_Geometry.m_rcReducedActive;
-    MakeReducedPicture(*MapOf<FPixelClassFlt32RGB>(EImage::PreprocessOut), m_Geometry, active,
-                       *MapOf<FPixelClassFlt32RGB>(EImage::Stage1Input));
-    MakeReducedPicture(*MapOf<FPixelClass16SMono>(EImage::PreprocessRtnx), m_Geometry, active,
-                       *MapOf<FPixelClass16SMono>(EImage::Stage1Rtnx));
     MoveOff(EImage::PreprocessOut, 1);
     MoveOff(EImage::PreprocessRtnx, 3);
-    if (!m_Images[EImage::Stage1Out].m_pObj && NeedsStage1Output(m_bGPUProcessing, m_pCurrentRequest->m_uiType)) {
+    if (!m_Images[EImage::Stage1Out].m_pObj &&
+        (!preview || NeedsStage1Output(m_bGPUProcessing, m_pCurrentRequest->m_uiType))) {
         Carve(EImage::Stage1Out, 1, FPixmap::Flt32RGB, size);
     }
 }

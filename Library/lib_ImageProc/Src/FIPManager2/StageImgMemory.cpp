@@ -3,7 +3,7 @@
 #include "Library/lib_ImageProc/Src/FIPManager2/ReducedPicture.h"
 
 bool IPManager2::MakeStage2BInputs() {
-    if (!m_Settings.m_bReducedImageProc && !m_Settings.m_bZoom && !m_Settings.m_bLoupeReq) return true;
+    if (m_Settings.IsWhole()) return true;
     const bool preview = m_Settings.m_bReducedImageProc;
     if (!Carve(EImage::Stage2BBlue, preview ? 2 : 0, FPixmap::Flt32Mono, m_Geometry.m_szSharpL) ||
         !Carve(EImage::Stage2BSatMap, preview ? 2 : 4, FPixmap::Mono8, m_Geometry.m_szReduced)) {

@@ -8,13 +8,7 @@ void IPManager2::priStage1Process() {
         AllocateStage1OutMemory();
         if (MapOf<FPixelClassFlt32RGB>(EImage::PreprocessOut) && MapOf<FPixelClass16SMono>(EImage::PreprocessRtnx)) {
             CreateQuickDisplayImage();
-            if (m_Settings.m_bReducedImageProc) {
-                AllocateStage1MemoryAtReducedImage();
-            } else if (m_Settings.m_bZoom || m_Settings.m_bLoupeReq) {
-                AllocateStage1MemoryAtZoom();
-            } else {
-                AllocateStage1MemoryAtFullPixel();
-            }
+            m_Settings.IsWhole() ? AllocateStage1MemoryAtFullPixel() : AllocateStage1MemoryAtReducedSize();
         }
         if (!m_Images[EImage::Stage1Out].m_pObj || !m_Images[EImage::Stage1Rtnx].m_pObj) {
             return Fail(ERROR_MEMORY, "IPManager2::priStage1Process:Cache allocation failed.");
@@ -31,10 +25,7 @@ void IPManager2::priStage1Process() {
     PostStage(std::move(request), 30, 50);
 }
 
-EImage IPManager2::Stage1Input() const {
-    bool whole = !m_Settings.m_bReducedImageProc && !m_Settings.m_bZoom && !m_Settings.m_bLoupeReq;
-    return whole ? EImage::PreprocessOut : EImage::Stage1Input;
-}
+EImage IPManager2::Stage1Input() const { return m_Settings.IsWhole() ? EImage::PreprocessOut : EImage::Stage1Input; }
 
 void IPManager2::priWaitStage1Process() {
     if (!StageEnded(50)) return;

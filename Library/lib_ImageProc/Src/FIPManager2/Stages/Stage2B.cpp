@@ -13,7 +13,7 @@ void IPManager2::priStage2BProcessZt6() {
         return;
 
     auto request = std::make_unique<FIPERequestZt7Stage2B>();
-    bool whole = Stage1Input() == EImage::PreprocessOut;
+    bool whole = m_Settings.IsWhole();
     request->m_pStage2Image = MapOf<FPixelClassFlt32RGB>(EImage::Stage2Out);
     request->m_pStage2ImageL = MapOf<FPixelClass16SMono>(EImage::Stage2BSharpL);
     request->m_pPreprocessedBlue = MapOf<FPixelClassFlt32Mono>(whole ? EImage::PreprocessBlue : EImage::Stage2BBlue);
@@ -29,8 +29,7 @@ void IPManager2::priStage2BProcessZt6() {
 bool IPManager2::PlaceStage2BImages() {
     const FSize work = m_Geometry.m_szWork;
     int g = m_Settings.IsLow() ? 1 : 2;
-    if (!Restore(Stage1Input(), 1, FPixmap::Flt32RGB,
-                 Stage1Input() == EImage::PreprocessOut ? work : m_Geometry.m_szReduced) ||
+    if (!Restore(Stage1Input(), 1, FPixmap::Flt32RGB, m_Settings.IsWhole() ? work : m_Geometry.m_szReduced) ||
         !Restore(EImage::Stage1Out, 1, FPixmap::Flt32RGB, m_Geometry.m_szReduced) ||
         !Restore(EImage::Stage2Out, 2, FPixmap::Flt32RGB, m_Geometry.m_szReduced) ||
         !Restore(EImage::PreprocessBlue, 0, FPixmap::Flt32Mono, FSize(g * work.GetCols(), g * work.GetRows())) ||
@@ -81,7 +80,7 @@ void IPManager2::priWaitStage2BProcess() {
     m_pStage1Pixmap.reset();
 
     MoveOff(EImage::Stage2Out, 2);
-    if (Stage1Input() == EImage::PreprocessOut) {
+    if (m_Settings.IsWhole()) {
         MoveOff(EImage::PreprocessBlue, 0);
         MoveOff(EImage::PreprocessSatMap, 4);
     } else {
