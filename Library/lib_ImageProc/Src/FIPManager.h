@@ -58,7 +58,6 @@ public:
     enum Type : uint32_t { Nothing = 0, Develop = 1, AutoAdjust = 2, GrayBalance = 3, Defringe = 4, Compose = 5 };
 
     const SensorProfile* m_pProfile = nullptr;
-    FICacheObject* m_pPermMemoryObj = nullptr;
     unsigned char* m_pRawImage = nullptr;
     stSurfacePointer* m_apWorkSurfaces[6] = {};
     stSurfacePointer* m_apExtraSurfaces[6] = {};

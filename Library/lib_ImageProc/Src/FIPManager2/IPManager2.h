@@ -96,12 +96,10 @@ private:
 
     // Setup.cpp, and Restart.cpp for what of earlier requests is still good.
     void priSetup();
+    void GetGPUInformation();
     void ProbeIntermediates();
     uint32_t ChooseRestart();  // the state to begin with, 0 when the request has got its end
     void DropWhatRunsAgain(uint32_t state);
-
-    // GPUInformation.cpp
-    void GetGPUInformation();
 
     // SurfaceAccess.cpp: the request's surfaces, the cache and the spill files.
     void SetBuffersFromRequest();
@@ -112,7 +110,7 @@ private:
     void CleanSurfaces_ForQuickcheck();
     void CleanSurfaces_ForQuickDisSetup();
     bool FindObjectOnSurface(stSurfacePointer& surface, const stSurfaceObject& key);
-    bool FindObjectOnExtraMemory(FICacheObject* object);
+    bool FindObjectOnExtraMemory(const stSurfaceObject& key);
     int FindEmptyExtraSurface(uint32_t size);
     FICacheObject* ConvertSurfaceObject(stSurfacePointer& surface, const FUnicodeStr& label,
                                         const FUnicodeStr& fileLabel, uint32_t columns, uint32_t rows,
@@ -221,10 +219,7 @@ private:
     bool m_bComposed = false;           // the window's picture is composed of several frames
 
     bool m_bGPUProcessing = false;
-    int8_t m_cGPUDeviceId = 0;
-    int8_t m_cGPUPlatformId = 0;
     std::string m_sGPULogPath;
 
-    int32_t m_iLastProgressResult = 0;
     float m_fLastProgress = 0;
 };

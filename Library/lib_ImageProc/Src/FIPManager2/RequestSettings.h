@@ -19,7 +19,6 @@ struct RequestSettings {
     FUnicodeStr m_usImageSize;  // "HI" or "LOW"
     uint16_t m_uiRotate = 0;    // degrees
     uint32_t m_uiColorSpace = 2;
-    uint32_t m_uiWorkColorSpace = 2;
     uint16_t m_eWB = 0;
     FUnicodeStr m_usWBName;
     uint16_t m_eColorMode = 0;

@@ -32,19 +32,20 @@ void IPManager2::priSetup() {
 
     m_Settings.Take(request);
     m_Values.Take(record, m_Settings.m_bBnW);
-    m_bComposed = request.m_uiType == FIPManagerRequest::Compose ||
-                  FindObjectOnSurface(Surface(5), stSurfaceObject(ScaleMapLabel(m_Settings.m_uiWindowId), 0, 0)) ||
-                  m_pCache->ExistsInMemBridge(ScaleMapLabel(m_Settings.m_uiWindowId));
+    const bool composed =
+        request.m_uiType == FIPManagerRequest::Compose ||
+        FindObjectOnSurface(Surface(5), stSurfaceObject(ScaleMapLabel(m_Settings.m_uiWindowId), 0, 0)) ||
+        m_pCache->ExistsInMemBridge(ScaleMapLabel(m_Settings.m_uiWindowId));
     // Outputs are written once: keeping their intermediates on disk would only cost time.
     uint32_t kind = m_Settings.m_uiKind;
-    m_bMemBridgeDisabled = IsLoupeMode(kind) || kind == MODE_NEXT_STRIP || (!m_bComposed && IsOutputMode(kind));
+    m_bMemBridgeDisabled = IsLoupeMode(kind) || kind == MODE_NEXT_STRIP || (!composed && IsOutputMode(kind));
     if (m_bMemBridgeDisabled) FDebugPrintf("MemBridge Disabled\n");
 
     m_Geometry.Take(request, m_Settings, *m_pCambData);
     if (!request.m_Status.IsBusy()) return;
     FDebugPrintf("This is the exposure sent by application: %f \n", m_Values.m_dExposure);
 
-    MakeCacheLabels(request, m_Settings, m_Values, m_Geometry, m_bComposed, m_Images);
+    MakeCacheLabels(request, m_Settings, m_Values, m_Geometry, composed, m_Images);
     ProbeIntermediates();
     m_uiState = ChooseRestart();
     if (!request.m_Status.IsBusy()) return;
@@ -79,16 +80,14 @@ void IPManager2::GetGPUInformation() {
         FDebugPrintf("IPManager2::priSetup: Not get Structure GPU information in PellionDLL..\n");
         return Fail(ERROR_GEOMETRY, "IPManager2::priSetup: Not get Structure GPU information in PellionDLL.");
     }
-    m_cGPUDeviceId = gpu->device_id;
-    m_cGPUPlatformId = gpu->platform_id;
-    FPixelProc2::GPUAvailableParams params = {0, m_cGPUDeviceId, m_cGPUPlatformId};
+    FPixelProc2::GPUAvailableParams params = {0, gpu->device_id, gpu->platform_id};
     CheckGPUAvailable(params, log);
     m_bGPUProcessing = params.result == 1;
     if (!m_bGPUProcessing) return;
 
-    FGPUDebugLogPrintf(log, "Structure GPU information : device_id = %d\n", m_cGPUDeviceId);
+    FGPUDebugLogPrintf(log, "Structure GPU information : device_id = %d\n", gpu->device_id);
     FGPUDebugLogPrintf(log, "Structure GPU information : platform_id = %u\n",
-                       static_cast<unsigned int>(m_cGPUPlatformId));
+                       static_cast<unsigned int>(gpu->platform_id));
     FGPUDebugLogPrintf(log, "Structure GPU information : platform_vendor = %s\n", gpu->platform_vendor);
     FGPUDebugLogPrintf(log, "Structure GPU information : platform_version = %s\n", gpu->platform_version);
     FGPUDebugLogPrintf(log, "Structure GPU information : Driver_Version = %s\n", gpu->Driver_Version);

@@ -62,13 +62,10 @@ void IPManager2::CleanSurfaces_ForQuickDisSetup() {
 }
 
 bool IPManager2::FindObjectOnSurface(stSurfacePointer& surface, const stSurfaceObject& key) {
-    if (surface.IsOnSurface(key)) return true;
-    return m_bExtraSurfaces && std::any_of(std::begin(m_aExtraSurfaces), std::end(m_aExtraSurfaces),
-                                           [&](stSurfacePointer& extra) { return extra.IsOnSurface(key); });
+    return surface.IsOnSurface(key) || FindObjectOnExtraMemory(key);
 }
 
-bool IPManager2::FindObjectOnExtraMemory(FICacheObject* object) {
-    stSurfaceObject key(object->GetLabel(), 0, 0);
+bool IPManager2::FindObjectOnExtraMemory(const stSurfaceObject& key) {
     return m_bExtraSurfaces && std::any_of(std::begin(m_aExtraSurfaces), std::end(m_aExtraSurfaces),
                                            [&](stSurfacePointer& extra) { return extra.IsOnSurface(key); });
 }
@@ -131,7 +128,7 @@ void IPManager2::MoveSurfaceObjToBridge(stSurfacePointer& surface, FICacheObject
         return;
     }
     const FUnicodeStr label = object->GetLabel();
-    bool moved = FindObjectOnExtraMemory(object);
+    bool moved = FindObjectOnExtraMemory(stSurfaceObject(label, 0, 0));
     if (m_bExtraSurfaces && !moved) {
         int room = FindEmptyExtraSurface(object->GetSize());
         if (room < 0) {
@@ -162,19 +159,19 @@ bool IPManager2::CallProgress(int percent) {
     if (!progress) return false;
     constexpr int kCancelled = -1, kQuickDisplay = -2;
     if (percent == kCancelled) {
-        m_iLastProgressResult = progress(65535);
+        progress(65535);
         return true;
     }
     if (percent == kQuickDisplay) {
-        m_iLastProgressResult = progress(61166);
+        progress(61166);
         return false;
     }
     int base = m_pCurrentRequest->m_iProgressBase;
     float share = std::clamp(static_cast<float>(100 - base) * (static_cast<float>(percent) / 100), 0.0f, 100.0f);
     float value = static_cast<float>(base) + share;
-    m_iLastProgressResult = progress(static_cast<int>(std::max(m_fLastProgress, value)));
+    int answer = progress(static_cast<int>(std::max(m_fLastProgress, value)));
     m_fLastProgress = value;
-    if (m_iLastProgressResult != 1) return false;
+    if (answer != 1) return false;
     m_pCurrentRequest->m_Status.m_bCancel = true;
     FDebugPrintf("Cancel request from application\n");
     return true;
