@@ -275,14 +275,4 @@ void fillAdjustParamFromKPX(const ImageFileInfo& file, const Capability& capabil
     (IsNewer(file) ? fillAdjustParamFromKPXA : fillAdjustParamFromExtHeaderV2V3)(file, capability, record);
 }
 
-uint32_t getLastSection(const ImageFileInfo& file, uint16_t processMode) {
-    const auto* section = file.directory.find("KPXA");
-    std::vector<uint8_t> name;
-    FileIORead reader;
-    if (!section || section->offset == 0 || reader.openRead(file.path) != 0 ||
-        reader.seek(section->offset + (processMode == 0 ? 12 : 16)) != 0 || reader.readBytes(4, name) != 0) {
-        return Saved1;
-    }
-    const std::string text(name.begin(), name.end());
-    return text == "APD3" ? Saved3 : text == "APD2" ? Saved2 : Saved1;
-}
+uint32_t getLastSection(const ImageFileInfo& file, uint16_t processMode) { return file.lastSaved[processMode != 0]; }

@@ -21,6 +21,5 @@ void fillAdjustParamFromExtHeader(const ImageFileInfo& file, const tagDllCapabil
 void fillAdjustParamFromKPX(const ImageFileInfo& file, const tagDllCapabilityData& capability,
                             tagAdjustmentParameters& record);
 
-// Where a newer file keeps the adjustments saved for a process mode: 0x210000, 0x220000 or 0x230000, the base of their
-// tags. Reads the file.
+// Where a newer file keeps the adjustments saved for a process mode: the base of their tags.
 uint32_t getLastSection(const ImageFileInfo& file, uint16_t processMode);

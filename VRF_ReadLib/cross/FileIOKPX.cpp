@@ -7,6 +7,12 @@ EmReturn readKpx(FileIORead& file, ImageFileInfo& info) {
     if (!section) return EmNotFound;
     file.bigEndian = info.exifBigEndian;
     const uint64_t start = section->offset;
+    file.seek(start + 12);
+    for (uint32_t& tagBase : info.lastSaved) {
+        std::string name;
+        file.readBytes(4, name);
+        tagBase = name == "APD3" ? EmTagID::Saved3 : name == "APD2" ? EmTagID::Saved2 : EmTagID::Saved1;
+    }
     uint32_t directory = 20;
     for (uint32_t tagBase : {EmTagID::Saved1, EmTagID::Saved2, EmTagID::Saved3}) {
         uint32_t count = 0;

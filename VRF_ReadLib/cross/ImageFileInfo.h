@@ -54,6 +54,8 @@ struct ImageFileInfo {
     uint64_t tiffOffset = 0;     // where the EXIF block begins; 0 without one
     std::vector<uint8_t> exif;   // the EXIF block, from its TIFF header on
     uint16_t makerNoteVersion = 0x0300;
+    // Where the adjustments saved last for colour and for monochrome are: the base of their tags, Saved1 to Saved3.
+    std::array<uint32_t, 2> lastSaved = {EmTagID::Saved1, EmTagID::Saved1};
     uint32_t rawDataFormat = 0;  // how the sensor data is coded; 0 until that has been looked up
 
     std::string property(std::string_view name) const;   // the first of that name; empty when there is none

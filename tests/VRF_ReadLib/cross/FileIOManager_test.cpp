@@ -2,8 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <fstream>
 
+#include "VRF_ReadLib/cross/AdjustmentParameters.h"
 #include "tests/kit/TempFolder.h"
 #include "tools/camera/Sections.h"
 
@@ -136,6 +138,18 @@ TEST_F(ReadingFileInfo, ContainerAndPreviewHaveTheirOwnByteOrder) {
             EXPECT_EQ(Get<uint32_t>(info, EmTagID::Saved3 + 5), 70000u);
         }
     }
+}
+
+TEST_F(ReadingFileInfo, SavedAdjustmentsNameTheirLastDirectory) {
+    std::vector<uint8_t> content = Container().Write();
+    const std::vector<uint8_t> names = Bytes("APD1APD1"), others = Bytes("APD3APD2");
+    const auto place = std::ranges::search(content, names);
+    ASSERT_EQ(place.size(), 8u);
+    std::ranges::copy(others, place.begin());
+    ImageFileInfo info;
+    ASSERT_EQ(Read(content, info), EmOk);
+    EXPECT_EQ(getLastSection(info, 0), EmTagID::Saved3);
+    EXPECT_EQ(getLastSection(info, 1), EmTagID::Saved2);
 }
 
 TEST_F(ReadingFileInfo, DirectoriesHoldEveryKindOfValue) {
