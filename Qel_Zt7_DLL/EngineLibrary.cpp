@@ -169,7 +169,7 @@ int EngineLibrary::requestProcess(tagAdjustmentParameters* record, tagstRECT rec
         if (TooLarge(*record)) return kRefused;
         if (int refused = Prepare(getBlock, returnBlock, record->usWindowId, "requestProcess")) return refused;
         return InitiateQelIpRequest(m_Profile, record, area, mode, m_stDLLActiveSurface.data(), rawImage, progress, 0,
-                                    capacity, output, false);
+                                    capacity, output);
     });
     if (result == kDoneWithAutoAdjust) return 0;
     record->usWidth = before.usWidth;
@@ -221,7 +221,7 @@ int EngineLibrary::requestProcess_quickdisplay(tagstRECT, uint32_t mode, void* r
             Fit(record, m_Profile.quickDisplayWidthLimit, shortLimit, kQuickDisplayBox);
         }
         return InitiateQelIpRequest(m_Profile, &record, FRect(), mode, m_stDLLActiveSurface.data(), rawImage, progress,
-                                    0, capacity, output, false);
+                                    0, capacity, output);
     });
 }
 

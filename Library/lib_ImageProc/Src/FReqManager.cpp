@@ -302,8 +302,7 @@ void FReqManager::CompletedefringeRequest(tagAdjustmentParameters* record) {
 
 int InitiateQelIpRequest(const SensorProfile& profile, tagAdjustmentParameters* record, const FRect& rectangle,
                          uint32_t mode, stSurfacePointer* surfaces, void* rawImage, ProgressCallback progress,
-                         int32_t progressBase, uint16_t capacityMiB, void* output, bool skip) {
-    if (skip) return 0;
+                         int32_t progressBase, uint16_t capacityMiB, void* output) {
     FReqManager manager(profile, record, rectangle, mode, rawImage, capacityMiB, output);
     manager.SetInitialProgress(progressBase);
     if (!manager.UpdateAdjustParams()) return kNoParameterSet;

@@ -79,7 +79,7 @@ uint64_t OutputBytes(uint32_t columns, uint32_t rows, uint32_t bitDepth);
 inline constexpr int kDoneWithAutoAdjust = 100;  // done, and the caller's record holds measured values
 int InitiateQelIpRequest(const SensorProfile& profile, tagAdjustmentParameters* record, const FRect& rectangle,
                          uint32_t mode, stSurfacePointer* surfaces, void* rawImage, ProgressCallback progress,
-                         int32_t progressBase, uint16_t capacityMiB, void* output, bool skip);
+                         int32_t progressBase, uint16_t capacityMiB, void* output);
 int InitiateQelAutoAdjustRequest(const SensorProfile& profile, tagAdjustmentParameters* record, E_SELF_ADJ kind,
                                  uint16_t x, uint16_t y, uint32_t mode, void* rawImage, stSurfacePointer* surfaces,
                                  ProgressCallback progress);
