@@ -143,9 +143,9 @@ TEST_F(ReadingFileInfo, ContainerAndPreviewHaveTheirOwnByteOrder) {
 TEST_F(ReadingFileInfo, SavedAdjustmentsNameTheirLastDirectory) {
     std::vector<uint8_t> content = Container().Write();
     const std::vector<uint8_t> names = Bytes("APD1APD1"), others = Bytes("APD3APD2");
-    const auto place = std::ranges::search(content, names);
-    ASSERT_EQ(place.size(), 8u);
-    std::ranges::copy(others, place.begin());
+    const auto place = std::search(content.begin(), content.end(), names.begin(), names.end());
+    ASSERT_NE(place, content.end());
+    std::copy(others.begin(), others.end(), place);
     ImageFileInfo info;
     ASSERT_EQ(Read(content, info), EmOk);
     EXPECT_EQ(getLastSection(info, 0), EmTagID::Saved3);
