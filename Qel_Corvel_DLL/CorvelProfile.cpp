@@ -1,4 +1,4 @@
-#include "Qel_Zt7_DLL/SensorProfile.h"
+#include "Library/lib_PixelProc2/Src/Parameters/SensorProfile.h"
 #include "interface/EngineInterface.h"
 
 constinit const SensorProfile kCorvelProfile = {

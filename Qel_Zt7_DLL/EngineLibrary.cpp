@@ -8,7 +8,7 @@
 #include "Library/lib_ImageProc/Src/FICache.h"
 #include "Library/lib_ImageProc/Src/FIPManager.h"
 #include "Library/lib_ImageProc/Src/FReqManager.h"
-#include "Library/lib_PixelProc2/Src/DoThreadedPix.h"
+#include "Library/lib_PixelProc2/Src/Work/DoThreadedPix.h"
 #include "Library/lib_Util/Src/FDebug.h"
 
 namespace {

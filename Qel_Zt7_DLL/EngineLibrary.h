@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "Qel_Zt7_DLL/SensorProfile.h"
+#include "Library/lib_PixelProc2/Src/Parameters/SensorProfile.h"
 #include "Qel_Zt7_DLL/SurfaceManagement.h"
 #include "interface/EngineInterface.h"
 

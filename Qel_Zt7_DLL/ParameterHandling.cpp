@@ -5,6 +5,7 @@
 #include <type_traits>
 
 #include "Library/lib_Util/Src/FDebug.h"
+#include "Library/lib_Util/Src/Rationals.h"
 
 namespace {
 
@@ -81,27 +82,4 @@ bool AllFieldsSet(const tagAdjustmentParameters& record) {
                           [](uint32_t want, uint32_t have) { return (want & ~have) == 0; });
     };
     return has(kColor) || has(kMono);
-}
-
-double SRAT2FLOAT(tagSRATIONAL value) {
-    return value.iDenominator ? static_cast<double>(value.iNumerator) / value.iDenominator : 0.0;
-}
-
-double RAT2FLOAT(tagRATIONAL value) {
-    return value.uiDenominator ? static_cast<double>(value.uiNumerator) / value.uiDenominator : 0.0;
-}
-
-tagSRATIONAL SetSRATIONAL(int numerator, int denominator) { return {numerator, denominator}; }
-
-tagSRATIONAL FLOAT2SRATIONAL(double value) {
-    double tenths = value * 10;
-    if (!(tenths > -2147483647.0 && tenths < 2147483647.0)) return {0, 10};  // NaN and what no field can hold
-    return {static_cast<int32_t>(tenths >= 0 ? tenths + 0.5 : tenths - 0.5), 10};
-}
-
-double US2FLOAT(uint16_t value) { return value / 32768.0; }
-
-uint16_t FLOAT2US(double fParam) {
-    F_ASSERT("ParameterHandling", fParam * 32768.0 < 65535);
-    return fParam > 0 ? static_cast<uint16_t>(fParam * 32768.0) : 0;
 }

@@ -22,12 +22,3 @@ enum ERestartClass : uint32_t {
 uint32_t UpdateParams(const tagAdjustmentParameters& incoming, tagAdjustmentParameters& set);
 // The record says enough to found a window's set.
 bool AllFieldsSet(const tagAdjustmentParameters& record);
-
-// A denominator of 0 reads as 0.
-double SRAT2FLOAT(tagSRATIONAL value);
-double RAT2FLOAT(tagRATIONAL value);
-tagSRATIONAL SetSRATIONAL(int numerator, int denominator);
-tagSRATIONAL FLOAT2SRATIONAL(double value);  // in tenths, halves away from zero
-// Fixed point with 1.0 = 32768.
-double US2FLOAT(uint16_t value);
-uint16_t FLOAT2US(double value);  // asserts that it fits; negative gives 0

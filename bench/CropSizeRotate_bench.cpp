@@ -1,6 +1,6 @@
 // Cuts, scales and turns a picture, on one core and on all; beside it a plain copy of the output, and OpenCV's resize
 // with as many source pixels behind each output pixel.
-#include "Library/lib_PixelProc2/Src/CropSizeRotate.h"
+#include "Library/lib_PixelProc2/Src/Filters/CropSizeRotate.h"
 
 #include "bench/BesideOpenCV.h"
 

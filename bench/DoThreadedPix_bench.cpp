@@ -1,4 +1,4 @@
-#include "Library/lib_PixelProc2/Src/DoThreadedPix.h"
+#include "Library/lib_PixelProc2/Src/Work/DoThreadedPix.h"
 
 #include <benchmark/benchmark.h>
 

@@ -1,12 +1,12 @@
 // Converts a picture to L*a*b* and back; beside it a plain copy.
-#include "Library/lib_PixelProc2/Src/LabConversion.h"
+#include "Library/lib_PixelProc2/Src/Color/LabConversion.h"
 
 #include <benchmark/benchmark.h>
 
 #include <algorithm>
 
-#include "Library/lib_PixelProc2/Src/DoThreadedPix.h"
-#include "Library/lib_PixelProc2/Src/LCEData.h"
+#include "Library/lib_PixelProc2/Src/Parameters/LCEData.h"
+#include "Library/lib_PixelProc2/Src/Work/DoThreadedPix.h"
 #include "tests/kit/Pictures.h"
 
 static void Copy(void* record) {

@@ -1,6 +1,6 @@
 // Resamples a picture to a part of its size, on one core and on all; beside it a plain copy of the output, and OpenCV's
 // resize with the same kernel.
-#include "Library/lib_PixelProc2/Src/ResizeImage.h"
+#include "Library/lib_PixelProc2/Src/Filters/ResizeImage.h"
 
 #include <vector>
 

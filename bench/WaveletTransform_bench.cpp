@@ -1,5 +1,5 @@
 // Transforms a plane over all six levels and back; beside it a plain copy.
-#include "Library/lib_PixelProc2/Src/WaveletTransform.h"
+#include "Library/lib_PixelProc2/Src/Filters/WaveletTransform.h"
 
 #include <benchmark/benchmark.h>
 

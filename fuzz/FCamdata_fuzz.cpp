@@ -1,8 +1,8 @@
-#include "Library/lib_PixelProc2/Src/FCamdata.h"
+#include "Library/lib_PixelProc2/Src/CameraData/FCamdata.h"
 
 #include <cstdlib>
 
-#include "Library/lib_PixelProc2/Src/CamfileAccess.h"
+#include "Library/lib_PixelProc2/Src/CameraData/CamfileAccess.h"
 #include "Library/lib_Strings/Src/FPropTree.h"
 #include "Library/lib_Util/Src/FException.h"
 #include "fuzz/FuzzTarget.h"

@@ -5,7 +5,7 @@
 #include <functional>
 #include <iterator>
 
-#include "Library/lib_Util/Src/FException.h"
+#include "Library/lib_Util/Src/Rationals.h"
 
 namespace {
 
@@ -96,15 +96,6 @@ TEST(ParameterHandling, AWindowBeginsWithACompleteRecord) {
     EXPECT_TRUE(AllFieldsSet(record));
     record.auiPresence[0] &= ~(1u << 15);  // and now neither is
     EXPECT_FALSE(AllFieldsSet(record));
-}
-
-TEST(ParameterHandling, NumbersOfTheRecord) {
-    EXPECT_EQ(SRAT2FLOAT({5, 0}), 0);
-    EXPECT_EQ(FLOAT2SRATIONAL(-0.25).iNumerator, -3);
-    EXPECT_EQ(FLOAT2SRATIONAL(0.25).iNumerator, 3);
-    EXPECT_EQ(FLOAT2US(0.5), 16384);
-    EXPECT_EQ(FLOAT2US(-1), 0);
-    EXPECT_THROW(FLOAT2US(2), FException);
 }
 
 }  // namespace

@@ -5,7 +5,7 @@
 #include <memory>
 #include <type_traits>
 
-#include "Library/lib_ImageProc/Src/FPixmap.h"
+#include "Library/lib_PixelProc2/Src/Pixmaps/FPixmap.h"
 
 // Small pictures for tests, the same in every run:
 //

@@ -2,8 +2,8 @@
 
 #include <cstdint>
 
-#include "Library/lib_ImageProc/Src/FPixmap.h"
-#include "Library/lib_PixelProc2/Src/FLUT.h"
+#include "Library/lib_PixelProc2/Src/Pixmaps/FLUT.h"
+#include "Library/lib_PixelProc2/Src/Pixmaps/FPixmap.h"
 
 inline constexpr uint32_t kBitmapHeaderSize = 54;
 

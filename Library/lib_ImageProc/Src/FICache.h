@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <memory>
 
-#include "Library/lib_ImageProc/Src/FPixmap.h"
+#include "Library/lib_PixelProc2/Src/Pixmaps/FPixmap.h"
 #include "Library/lib_Strings/Src/FUnicodeStr.h"
 #include "Library/lib_Threading/Src/FSyncObject.h"
 #include "Library/lib_Util/Src/FArray.h"

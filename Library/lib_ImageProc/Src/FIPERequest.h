@@ -3,10 +3,10 @@
 #include <cstdint>
 
 #include "Library/lib_ImageProc/Src/FAsync.h"
-#include "Library/lib_ImageProc/Src/FPixmap.h"
-#include "Library/lib_PixelProc2/Src/AutoAdjustParams.h"
-#include "Library/lib_PixelProc2/Src/LensDetails.h"
-#include "Library/lib_PixelProc2/Src/ProcessingParams.h"
+#include "Library/lib_PixelProc2/Src/Parameters/AutoAdjustParams.h"
+#include "Library/lib_PixelProc2/Src/Parameters/LensDetails.h"
+#include "Library/lib_PixelProc2/Src/Parameters/ProcessingParams.h"
+#include "Library/lib_PixelProc2/Src/Pixmaps/FPixmap.h"
 #include "interface/EngineInterface.h"
 
 class FCamdata;

@@ -5,8 +5,8 @@
 #include <memory>
 
 #include "Library/lib_ImageProc/Src/FICache.h"
-#include "Library/lib_ImageProc/Src/FPixmap.h"
-#include "Library/lib_PixelProc2/Src/AutoAdjustParams.h"
+#include "Library/lib_PixelProc2/Src/Parameters/AutoAdjustParams.h"
+#include "Library/lib_PixelProc2/Src/Pixmaps/FPixmap.h"
 #include "Library/lib_Strings/Src/FPropTree.h"
 #include "Library/lib_Util/Src/FRect.h"
 

@@ -3,8 +3,8 @@
 #include <cstdint>
 
 #include "Library/lib_ImageProc/Src/FAsync.h"
+#include "Library/lib_PixelProc2/Src/Parameters/SensorProfile.h"
 #include "Library/lib_Util/Src/FRect.h"
-#include "Qel_Zt7_DLL/SensorProfile.h"
 #include "Qel_Zt7_DLL/SurfaceManagement.h"
 #include "interface/EngineInterface.h"
 

@@ -11,7 +11,7 @@
 #include <filesystem>
 
 #include "Library/lib_ImageProc/Src/FIPMCommon.h"
-#include "Library/lib_PixelProc2/Src/DoThreadedPix.h"
+#include "Library/lib_PixelProc2/Src/Work/DoThreadedPix.h"
 #include "Library/lib_Threading/Src/FHiResTimer.h"
 #include "Library/lib_Util/Src/FDebug.h"
 

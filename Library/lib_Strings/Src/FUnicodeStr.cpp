@@ -124,6 +124,8 @@ unsigned short* FUnicodeStr::StrStr(const FUnicodeStr& needle) {
     return found == Units::npos ? nullptr : &m_Text[found];
 }
 
+bool FUnicodeStr::Contains(const char* needle) const { return m_Text.find(FUnicodeStr(needle).m_Text) != m_Text.npos; }
+
 bool FUnicodeStr::Split(const unsigned short* separator, FUnicodeStr& left, FUnicodeStr& right) const {
     UnitsView cut = View(separator);
     if (IsEmpty() || cut.empty()) return false;

@@ -52,6 +52,7 @@ public:
     int StrICmp(const char* text) const { return StrICmp(m_Text.data(), text); }
     int StrNCmp(const unsigned short* a, unsigned short* b, unsigned int count) const;
     unsigned short* StrStr(const FUnicodeStr& needle);  // null when absent or when either text is empty
+    bool Contains(const char* needle) const;            // an empty one is in every text
     // Cuts at the first separator. False, with both parts emptied, when there is none.
     bool Split(const unsigned short* separator, FUnicodeStr& left, FUnicodeStr& right) const;
     bool Split(const FUnicodeStr& separator, FUnicodeStr& left, FUnicodeStr& right) const;

@@ -7,7 +7,7 @@
 #include "Library/lib_ImageProc/Src/FIPManager2/RequestSettings.h"
 #include "Library/lib_ImageProc/Src/FIPManager2/WorkGeometry.h"
 #include "Library/lib_Strings/Src/FString.h"
-#include "Qel_Zt7_DLL/ParameterHandling.h"
+#include "Library/lib_Util/Src/Rationals.h"
 
 namespace {
 

@@ -13,7 +13,7 @@
 #include "Library/lib_ImageProc/Src/FIPManager2/Intermediates.h"
 #include "Library/lib_ImageProc/Src/FIPManager2/RequestSettings.h"
 #include "Library/lib_ImageProc/Src/FIPManager2/WorkGeometry.h"
-#include "Library/lib_PixelProc2/Src/FCamdata.h"
+#include "Library/lib_PixelProc2/Src/CameraData/FCamdata.h"
 #include "Library/lib_Threading/Src/FHiResTimer.h"
 #include "Library/lib_Threading/Src/FSyncObject.h"
 

@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "Library/lib_ImageProc/Src/FPixmap.h"
+#include "Library/lib_PixelProc2/Src/Pixmaps/FPixmap.h"
 #include "Library/lib_Util/Src/FRect.h"
 
 // Cutting reduced frames and windows out of the preprocessed picture. Rectangles must lie inside both maps.

@@ -4,7 +4,7 @@
 
 #include "Library/lib_ImageProc/Src/FIPManager2/PreprocessWindow.h"
 #include "Library/lib_ImageProc/Src/FIPManager2/WorkGeometry.h"
-#include "Library/lib_PixelProc2/Src/CropSizeRotate.h"
+#include "Library/lib_PixelProc2/Src/Filters/CropSizeRotate.h"
 
 template <class Pixel>
 static void Resample(const FPixmapTemplate<Pixel>& source, const FRect& from, FPixmapTemplate<Pixel>& target) {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Library/lib_ImageProc/Src/FPixmap.h"
+#include "Library/lib_PixelProc2/Src/Pixmaps/FPixmap.h"
 #include "Library/lib_Util/Src/FRect.h"
 
 struct WorkGeometry;

@@ -3,7 +3,7 @@
 #include <iterator>
 
 #include "Library/lib_ImageProc/Src/FIPManager.h"
-#include "Qel_Zt7_DLL/ParameterHandling.h"
+#include "Library/lib_Util/Src/Rationals.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "Library/lib_PixelProc2/Src/FColor.h"
+#include "Library/lib_PixelProc2/Src/Color/FColor.h"
 #include "Library/lib_Strings/Src/FUnicodeStr.h"
 #include "interface/EngineInterface.h"
 

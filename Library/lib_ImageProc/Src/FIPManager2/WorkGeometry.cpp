@@ -8,8 +8,9 @@
 #include "Library/lib_ImageProc/Src/FIPManager2/PreprocessWindow.h"
 #include "Library/lib_ImageProc/Src/FIPManager2/RequestSettings.h"
 #include "Library/lib_ImageProc/Src/FReqManager.h"
-#include "Library/lib_PixelProc2/Src/CamfileAccess.h"
+#include "Library/lib_PixelProc2/Src/CameraData/CamfileAccess.h"
 #include "Library/lib_Util/Src/FDebug.h"
+#include "Library/lib_Util/Src/Rationals.h"
 #include "Qel_Zt7_DLL/ParameterHandling.h"
 
 namespace {

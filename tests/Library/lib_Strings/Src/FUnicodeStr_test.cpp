@@ -131,4 +131,10 @@ TEST(FUnicodeStr, NarrowingStaysInItsBuffer) {
     EXPECT_EQ(narrow[4], '-');
 }
 
+TEST(FUnicodeStr, LooksForATextInside) {
+    const FUnicodeStr text = "HI LOW";
+    EXPECT_TRUE(text.Contains("LOW") && text.Contains("HI") && text.Contains(""));
+    EXPECT_FALSE(text.Contains("LOWER") || text.Contains("low") || FUnicodeStr().Contains("LOW"));
+}
+
 }  // namespace

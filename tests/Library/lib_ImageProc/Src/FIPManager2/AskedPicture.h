@@ -3,7 +3,7 @@
 #include "Library/lib_ImageProc/Src/FIPManager.h"
 #include "Library/lib_ImageProc/Src/FIPManager2/RequestSettings.h"
 #include "Library/lib_ImageProc/Src/FIPManager2/WorkGeometry.h"
-#include "Library/lib_PixelProc2/Src/FCamdata.h"
+#include "Library/lib_PixelProc2/Src/CameraData/FCamdata.h"
 #include "tools/camera/SyntheticCamera.h"
 
 // A request for a picture of a real sensor, up to where the manager knows its settings and its geometry. Whatever is

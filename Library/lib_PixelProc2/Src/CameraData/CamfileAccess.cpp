@@ -1,0 +1,219 @@
+#include "Library/lib_PixelProc2/Src/CameraData/CamfileAccess.h"
+
+#include <cmath>
+
+namespace {
+
+template <class T>
+constexpr FCamMatrix::Type ElementType() {
+    if constexpr (std::is_same_v<T, int16_t>) return FCamMatrix::INT16;
+    if constexpr (std::is_same_v<T, int32_t>) return FCamMatrix::INT32;
+    if constexpr (std::is_same_v<T, uint32_t>) return FCamMatrix::UINT32;
+    if constexpr (std::is_same_v<T, float>) return FCamMatrix::FLOAT32;
+    if constexpr (std::is_same_v<T, uint8_t>) return FCamMatrix::UINT8;
+    if constexpr (std::is_same_v<T, uint16_t>) return FCamMatrix::UINT16;
+}
+
+template <class T>
+const T* Elements(const FCamMatrix& matrix) {
+    if constexpr (std::is_same_v<T, int16_t>) return matrix.GetDataINT16();
+    if constexpr (std::is_same_v<T, int32_t>) return matrix.GetDataINT32();
+    if constexpr (std::is_same_v<T, uint32_t>) return matrix.GetDataUINT32();
+    if constexpr (std::is_same_v<T, float>) return matrix.GetDataFLOAT32();
+    if constexpr (std::is_same_v<T, uint8_t>) return matrix.GetDataUINT8();
+    if constexpr (std::is_same_v<T, uint16_t>) return matrix.GetDataUINT16();
+}
+
+FColorMatrix Matrix(std::span<const float> nine) {
+    FColorMatrix matrix;
+    std::copy_n(nine.begin(), 9, matrix.m);
+    return matrix;
+}
+
+template <class T>
+FColorInt Color(std::span<const T> three) {
+    return three.empty() ? FColorInt() : FColorInt(three[0], three[1], three[2]);
+}
+
+template <size_t count>
+std::array<FColorMatrix, count> Matrices(const char* name, const FCamdata& data) {
+    std::array<FColorMatrix, count> matrices;
+    std::span<const float> elements = GetMatrixFromCamfile<float>(name, data, {count, 3, 3});
+    for (size_t i = 0; i < count && !elements.empty(); i++) matrices[i] = Matrix(elements.subspan(9 * i));
+    return matrices;
+}
+
+template <class T, class Color>
+std::optional<FPixelProc2::FCLUTTemplate<const T, Color>> ThreeTables(const char* name, const FCamdata& data) {
+    std::span<const T> elements = GetMatrixFromCamfile<T>(name, data, {3, 0});
+    if (elements.empty()) return {};
+    size_t size = elements.size() / 3;
+    return FPixelProc2::FCLUTTemplate<const T, Color>(&elements[0], &elements[size], &elements[2 * size],
+                                                      static_cast<uint32_t>(size));
+}
+
+}  // namespace
+
+template <class T>
+std::span<const T> GetMatrixFromCamfile(const char* name, const FCamdata& data,
+                                        std::initializer_list<unsigned int> sizes) {
+    const FCamMatrix* matrix =
+        data.FindMatrix(name, ElementType<T>(), static_cast<unsigned int>(sizes.size()), nullptr);
+    if (!matrix) return {};
+    unsigned int dim = 0;
+    for (unsigned int size : sizes) {
+        if (unsigned int stored = matrix->GetDimSize(dim++); size != 0 && size != stored) return {};
+    }
+    return {Elements<T>(*matrix), matrix->GetElementCount()};
+}
+template std::span<const int16_t> GetMatrixFromCamfile(const char*, const FCamdata&, std::initializer_list<unsigned>);
+template std::span<const int32_t> GetMatrixFromCamfile(const char*, const FCamdata&, std::initializer_list<unsigned>);
+template std::span<const uint32_t> GetMatrixFromCamfile(const char*, const FCamdata&, std::initializer_list<unsigned>);
+template std::span<const float> GetMatrixFromCamfile(const char*, const FCamdata&, std::initializer_list<unsigned>);
+template std::span<const uint8_t> GetMatrixFromCamfile(const char*, const FCamdata&, std::initializer_list<unsigned>);
+template std::span<const uint16_t> GetMatrixFromCamfile(const char*, const FCamdata&, std::initializer_list<unsigned>);
+
+int GetScalarFromCamfile(const char* name, const FCamdata& data, int def) {
+    const FCamMatrix* matrix = data.FindMatrix(name);
+    switch (matrix ? matrix->GetType() : FCamMatrix::NONE) {
+        case FCamMatrix::INT32:
+            return GetValueFromCamfile<int32_t>(name, data, def);
+        case FCamMatrix::UINT32:
+            return GetValueFromCamfile<uint32_t, int>(name, data, def);
+        case FCamMatrix::FLOAT32: {
+            float value = GetFloatFromCamfile(name, data, NAN);
+            return std::fabs(value) < 2147483648.0f ? static_cast<int>(value) : def;
+        }
+        case FCamMatrix::UINT8:
+            return GetValueFromCamfile<uint8_t, int>(name, data, def);
+        case FCamMatrix::UINT16:
+            return GetValueFromCamfile<uint16_t, int>(name, data, def);
+        default:
+            return def;
+    }
+}
+
+float GetISOFromCamfile(const char* name, const FCamdata& data) {
+    float iso = GetFloatFromCamfile(name, data);
+    return iso == 0 ? 100 : iso;
+}
+
+uint32_t GetCamsysVersionFromCamfile(const FCamdata& data) {
+    std::span<const uint16_t> parts = GetVectorFromCamfile<uint16_t>("CamsysVersion", data, 3);
+    return parts.empty() ? 0 : parts[0] * 1000000u + parts[1] * 1000u + parts[2];
+}
+
+FColorFloat GetFColorFloatFromCamfile(const char* name, const FCamdata& data, const FColorFloat& def) {
+    std::span<const float> color = GetMatrixFromCamfile<float>(name, data, {3});
+    return color.empty() ? def : FColorFloat(color[0], color[1], color[2]);
+}
+
+FColorInt GetFColorInt16FromCamfile(const char* name, const FCamdata& data) {
+    return Color(GetMatrixFromCamfile<int16_t>(name, data, {3}));
+}
+
+FColorInt GetFColorInt32FromCamfile(const char* name, const FCamdata& data) {
+    return Color(GetMatrixFromCamfile<int32_t>(name, data, {3}));
+}
+
+// Stored with the last column and row; ours end behind them.
+FRect GetRectFromCamfile(const char* name, const FCamdata& data) {
+    std::span<const int32_t> edges = GetMatrixFromCamfile<int32_t>(name, data, {4});
+    if (edges.empty() || edges[2] == INT32_MAX || edges[3] == INT32_MAX) return {};
+    return {edges[0], edges[1], edges[2] + 1, edges[3] + 1};
+}
+
+FPixelProc2::SpecialPixInfo GetSpecialPixInfoFromCamfile(const char* name, const FCamdata& data) {
+    FPixelProc2::SpecialPixInfo info;
+    std::span<const uint16_t> grid = GetMatrixFromCamfile<uint16_t>(name, data, {2, 2});
+    if (!grid.empty()) info.Set(grid[0], grid[1], static_cast<int16_t>(grid[2]), grid[3], 0, 0);
+    return info;
+}
+
+FColorMatrix GetColorMatrixFromCamfile(const char* name, const FCamdata& data) {
+    std::span<const float> elements = GetMatrixFromCamfile<float>(name, data, {3, 3});
+    return elements.empty() ? FColorMatrix() : Matrix(elements);
+}
+
+std::array<FColorMatrix, 2> CreatColorTempMatrix(const char* name, const FCamdata& data) {
+    return Matrices<2>(name, data);
+}
+
+std::array<FColorMatrix, 3> CreatColorTempAdjustColorMatrix(const char* name, const FCamdata& data) {
+    return Matrices<3>(name, data);
+}
+
+std::array<float, 27> GetPostPolyFromCamfile(const char* name, const FCamdata& data) {
+    std::array<float, 27> coefficients{};
+    std::ranges::copy(GetMatrixFromCamfile<float>(name, data, {3, 9}), coefficients.begin());
+    return coefficients;
+}
+
+std::array<FColorFloat, 4> GetDarkDriftFromCamfile(const char* name, const FCamdata& data) {
+    std::array<FColorFloat, 4> colors;
+    std::span<const float> f = GetMatrixFromCamfile<float>(name, data, {2, 3, 2});  // channels in the middle
+    for (size_t i = 0; i < 4 && !f.empty(); i++) {
+        size_t red = i / 2 * 6 + i % 2;
+        colors[i] = {f[red], f[red + 2], f[red + 4]};
+    }
+    return colors;
+}
+
+std::vector<FPixelProc2::ColorTempTableInfo> CreatColorTempTableInfo(const char* name, const FCamdata& data) {
+    constexpr size_t rows = 28, columns = 12;
+    std::span<const float> elements = GetMatrixFromCamfile<float>(name, data, {rows, columns});
+    std::vector<FPixelProc2::ColorTempTableInfo> table(elements.empty() ? 1 : rows);
+    for (size_t at = 0; at < elements.size(); at += columns) {
+        table[at / columns] = {elements[at], {elements[at + 1], 1, elements[at + 2]}, Matrix(elements.subspan(at + 3))};
+    }
+    return table;
+}
+
+const float* MultiAxisColorCorrectionData(const char* name, const FCamdata& data) {
+    return GetMatrixFromCamfile<float>(name, data, {2, 5, 21}).data();
+}
+
+std::optional<CamfileLUT> CreateLUTFromCamfile(const char* name, const FCamdata& data) {
+    std::span<const int16_t> elements = GetVectorFromCamfile<int16_t>(name, data);
+    if (elements.empty()) return {};
+    return CamfileLUT(elements.data(), static_cast<uint32_t>(elements.size()));
+}
+
+std::optional<CamfileCLUT> CreateCLUTFromCamfile(const char* name, const FCamdata& data) {
+    return ThreeTables<int16_t, FColorInt16>(name, data);
+}
+
+std::optional<CamfileCLUTUInt16> CreateCLUTFromCamfileUINT16(const char* name, const FCamdata& data) {
+    return ThreeTables<uint16_t, FColorUInt16>(name, data);
+}
+
+std::optional<CamfileInterpLUT> CreateInterpLUTFromCamfile(const char* name, const FCamdata& data) {
+    std::span<const float> elements = GetMatrixFromCamfile<float>(name, data, {3, 2, 0});
+    if (elements.empty()) return {};
+    size_t size = elements.size() / 6;
+    auto row = [&](size_t index) { return &elements[index * size]; };
+    return CamfileInterpLUT{{row(0), row(2), row(4)}, {row(1), row(3), row(5)}, static_cast<uint32_t>(size)};
+}
+
+std::optional<FPixelProc2::F2DTable<const float>> CreateSpatialGainFromCamfile(const char* name, const FCamdata& data) {
+    const FCamMatrix* matrix = data.FindMatrix(name, FCamMatrix::FLOAT32, 3, nullptr);
+    std::span<const float> elements = GetMatrixFromCamfile<float>(name, data, {0, 0, 3});
+    if (elements.empty()) return {};
+    return FPixelProc2::F2DTable<const float>(elements.data(), 3 * matrix->GetDimSize(1), matrix->GetDimSize(0));
+}
+
+template <class Pixel>
+std::optional<FPixmapTemplate<Pixel>> CreatePixmapFromCamfileImage(const char* name, const FCamdata& data) {
+    constexpr bool mono = std::is_same_v<Pixel, FPixelClass16SMono>;
+    constexpr FCamMatrix::Type type = sizeof(typename Pixel::Sample) == 1 ? FCamMatrix::UINT8 : FCamMatrix::INT16;
+    const FCamMatrix* matrix = data.FindMatrix(name, type, mono ? 2 : 3, nullptr);
+    if (!matrix || matrix->GetElementCount() == 0 || (!mono && matrix->GetDimSize(2) != 3)) return {};
+    const void* pixels = type == FCamMatrix::UINT8 ? static_cast<const void*>(matrix->GetDataUINT8())
+                                                   : static_cast<const void*>(matrix->GetDataINT16());
+    return FPixmapTemplate<Pixel>(const_cast<void*>(pixels), static_cast<int>(matrix->GetDimSize(1)),
+                                  static_cast<int>(matrix->GetDimSize(0)));
+}
+template std::optional<FPixmapTemplate<FPixelClass16SMono>> CreatePixmapFromCamfileImage(const char*, const FCamdata&);
+template std::optional<FPixmapTemplate<FPixelClass48SRGB>> CreatePixmapFromCamfileImage(const char*, const FCamdata&);
+template std::optional<FPixmapTemplate<FPixelClass48RGB>> CreatePixmapFromCamfileImage(const char*, const FCamdata&);
+template std::optional<FPixmapTemplate<FPixelClass24RGB>> CreatePixmapFromCamfileImage(const char*, const FCamdata&);

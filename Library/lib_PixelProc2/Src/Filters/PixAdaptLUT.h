@@ -1,0 +1,27 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+
+#include "Library/lib_PixelProc2/Src/Color/FColor.h"
+#include "Library/lib_PixelProc2/Src/Parameters/StageParams.h"
+#include "Library/lib_PixelProc2/Src/Work/Rounding.h"
+
+// A curve through a few control points, tabulated once and then read per pixel at the nearest entry.
+class PixAdaptLUT {
+public:
+    // At least two points whose indices ascend from 0 to `size`. The curve reaches the last value in its last entry.
+    PixAdaptLUT(const double* values, const int32_t* indices, int32_t count, int32_t size);
+
+    bool IsAvailable() const { return m_pTable != nullptr; }  // false when memory was short: then don't read
+    float At(float x) const { return m_pTable[NearestEntry(x, m_iSize - 1)]; }
+    float At(const FColorFloat32& color) const { return At((color.r + color.g + color.b) * 0.33f); }
+    void DumpLUT(const FUnicodeStr& path) const;  // the entries as raw floats, for debugging
+
+private:
+    std::unique_ptr<float[]> m_pTable;
+    int32_t m_iSize;
+};
+
+// The strength of luma noise reduction by brightness: 15 values for the indices 0, 2, 4, 8, ... 16384.
+void Initialize_ptsBlendNRLUT(double* values, float strength, const Zt7Stage2BProcParams& params);

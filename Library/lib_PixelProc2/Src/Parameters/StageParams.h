@@ -1,0 +1,171 @@
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+
+#include "Library/lib_PixelProc2/Src/Parameters/AutoAdjustParams.h"
+#include "Library/lib_PixelProc2/Src/Parameters/LensDetails.h"
+#include "Library/lib_PixelProc2/Src/Parameters/ProcessingParams.h"
+#include "Library/lib_PixelProc2/Src/Pixmaps/FPixmap.h"
+
+// What the executor hands to the implementation of a stage, by value. Pointers are borrowed for the call.
+//
+// "Reduction" is the factor by which the request made the picture smaller: 0 and 1 not at all, 2 to 4 by binning. A
+// binned pixel has less noise, so the noise models need it.
+
+// Noise reduction on the chroma grid, and the retinex map.
+struct Zt7Stage1ProcParams {
+    FPixelProc2::NoiseParams m_NoiseParams;
+    unsigned char* m_pScratch = nullptr;
+    uint64_t m_uiScratchSize = 0;
+    uint32_t m_uiSensorCode = 0;  // camera type: 22, 23, 24
+    bool m_bReducedRes = false;   // a reduced picture of the whole image (preview)
+    bool m_bLoupe = false;
+    bool m_bZoom = false;
+    FRect m_rcArea;  // processed area in the full image; places the region of a loupe or zoom request
+    FColorFloat m_cfWhiteBalanceGains;
+    float m_fReduction = 0.5f;
+    float m_fBFNoiseScaling[3] = {};  // of the three bilateral passes
+    bool m_bLongExposure = false;
+    float m_fLongExposureStrength = 1;
+    float m_fLevelValue = 0;  // 0 to 1, by the chroma slider
+    float m_fSatThreshold = 0;
+    FPixmapTemplate<FPixelClass8Mono>* m_uiHandlerValue = nullptr;  // ghost map of the preprocessing, or null
+    bool m_bHandlerFlag = false;                                    // remove ghost colours
+    FColorFloat m_cfSunlightWBGains;
+    FColorFloat32 m_cfUnitColor = {1, 1, 1};
+    double m_dRetinexScaleA = 1;
+    double m_dRetinexScaleB = 1;
+    double m_dMeanExposure = 0;
+    double* m_pFrameTableA = nullptr;
+    double* m_pFrameTableB = nullptr;
+    uint64_t m_uiHostValue = 0;
+    const std::atomic<bool>* m_pCancel = nullptr;
+    bool m_bMultiFrame = false;
+    uint32_t m_uiIterations = 1;  // reduction
+};
+
+// Highlight neutralisation, colour correction, chromatic aberration.
+struct Zt7Stage2ProcParams {
+    unsigned char* m_pScratch = nullptr;
+    uint64_t m_uiScratchSize = 0;
+    bool m_bQuickDisplay = false;
+    bool m_bReducedRes = false;
+    bool m_bLoupe = false;
+    bool m_bZoom = false;
+    FRect m_rcArea;
+    FSize m_szImage;
+    float m_fPGAGain = 1;
+    float m_fRequestValue = 1;  // sensor ISO / 100
+    FColorFloat32 m_cfDigitalISOGain = {1, 1, 1};
+    FColorFloat m_cfWhiteBalanceGains;
+    FColorMatrix m_mtxColor;
+    float m_fAdaptDefault = 4;
+    float m_fBlendExponent = 1;
+    float m_fReservedLevel = 0;
+    float m_fLevelDivisor = 1;
+    float m_ISOGain = 1;  // capture ISO / 100
+    float m_fHighlightBlend = 0;
+    bool m_bMonochrome = false;
+    FColorFloat32 m_cfColorMixing;
+    FRect m_rcActiveArea;
+    FRect m_rcAreaB;
+    FPixelProc2::CACorrectionData m_CACorrection;
+    float m_fOne = 1;
+    FPixmapTemplate<FPixelClass8Mono>* m_pSatMap = nullptr;
+    FPixmapTemplate<FPixelClass8Mono>* m_pDREMap = nullptr;
+    const std::atomic<bool>* m_pCancel = nullptr;
+    FPixmapTemplate<FPixelClass8Mono>* m_pSatMapIn = nullptr;
+    bool m_bHighlightBypass = false;
+    float m_AlphaThrLow = 0;
+    float m_fSatThreshold = 0;
+    bool m_bHandlerFlag = false;  // composed of several frames
+    uint32_t m_uiFrames = 1;      // reduction
+    uint32_t m_uiCameraType = 0;
+    uint64_t m_ullCamfileVersion = 0;
+    FUnicodeStr m_usText;  // colour mode
+    const class FCamdata* m_pCamData = nullptr;
+    uint64_t m_uiHostValue = 0;
+};
+
+// Luma noise reduction, residual and sharp luma.
+struct Zt7Stage2BProcParams {
+    unsigned char* m_pScratch = nullptr;
+    uint64_t m_uiScratchSize = 0;
+    unsigned char* m_pSatMapUp = nullptr;  // room for the saturation map at full resolution, or null
+    uint64_t m_uiSatMapUpSize = 0;
+    bool m_bLoupe = false;
+    bool m_bReducedRes = false;
+    float m_fISOGain = 1;
+    FColorFloat m_cfColor;  // the noise model, filled by the stage
+    float m_fNoiseScaling = 0;
+    float m_afStage[2] = {};  // filled by the stage
+    float m_fLambda = 0;      // filled by the stage
+    float m_fLumaNRstrength = 0;
+    FUnicodeStr m_usImageSize;  // "HI", "MED", "LOW"
+    const std::atomic<bool>* m_pCancel = nullptr;
+    float m_fResidualPower = 0;
+    FUnicodeStr m_usColorMode;
+    float m_fLumaIndex = 0;  // luma slider step
+    float m_fReduction = 0;
+    FPixmapTemplate<FPixelClass8Mono>* m_pSatMapSrc = nullptr;
+    float m_fHighlightBlend = 0;
+    FRect m_rcArea;
+    float m_fResidualSlider = 0;
+    float m_fResidualLevel = 0;
+    bool m_bMXD = false;          // composed of several frames
+    uint32_t m_uiFrameCount = 1;  // reduction
+    float m_fSatThreshold = 0;
+    bool m_bHandlerFlag = false;
+    bool m_bMonochrome = false;
+};
+
+// Local contrast, sharpening, grain, and the cut to the output.
+struct Zt7Stage3ProcParams {
+    unsigned char* m_pWork = nullptr;
+    uint64_t m_uiWorkSize = 0;
+    uint64_t m_uiWorkFree = 0;
+    FRect crop;            // relative to the active image
+    FRect rActiveImage;    // the active image in the working image
+    FRect m_rcImageArea;   // what the sensor keeps
+    FRect m_rcZoomRect;    // what the sensor sees (the anchor of a zoom request)
+    FRect m_rcWindowArea;  // the region of a zoom or loupe request
+    FUnicodeStr m_usImageSize;
+    double m_dSharpness = 0;
+    double m_dScaleX = 1;  // working columns and rows by those of the image area
+    double m_dScaleY = 1;
+    float m_fISOGain = 1;  // capture ISO / 100
+    bool m_bMonochrome = false;
+    double m_dDefaultSharpness = 2;
+    FUnicodeStr m_usColorMode;
+    bool m_bMXD = false;
+    bool m_bColorSharpen = false;
+    bool m_bSharpnessChanged = false;
+    bool m_bGrain = false;
+    double m_dGrainSize = 0;
+    double m_dGrainSoftness = 0;
+    FSize m_szOutSize;
+    bool m_bReducedRes = false;
+    bool m_bZoom = false;
+    bool m_bLoupe = false;
+    uint32_t m_uiMonoVariant = 1002;
+    uint32_t m_uiFrameCount = 1;  // reduction
+    int32_t m_iResidualLevel = 0;
+    FSize m_szExpectedImageSize;
+    int32_t m_iRotation = 0;  // degrees, a multiple of 90
+    FColorFloat m_cfColorMixing;
+    FRect m_rcArea;  // the loupe's margins
+    const std::atomic<bool>* m_pCancel = nullptr;
+    float m_fSatThreshold = 0;
+};
+
+// Measurement for the automatic adjustment.
+struct Zt7StageAutoProcParams {
+    int32_t m_iTableRow = 0;
+    bool m_bZeroTable = false;
+    bool m_bNoTable = false;
+    double* m_pTable = nullptr;  // 7 x 3
+    FRect m_rcAnalysis;
+    double m_adRequest[3] = {};
+    FPixelProc2::AutoAdjustParams m_AutoAdjust;
+};
