@@ -14,5 +14,5 @@ inline SyntheticCamera Shrunk(SyntheticCamera camera, int columns = 16, int rows
 
 inline std::vector<uint8_t> RawSectionOf(SyntheticCamera camera) {
     camera.preview = false;
-    return camera.Sections(camera.Expose(PatchesScene(), 20))[0].bytes;
+    return camera.Sections(camera.Expose(PatchesScene(), 1))[0].bytes;
 }

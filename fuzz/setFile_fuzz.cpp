@@ -43,7 +43,7 @@ std::vector<std::vector<uint8_t>> Seeds() {
     auto add = [&](SyntheticCamera camera, const FileSection* raw = nullptr) {
         camera = Shrunk(camera);
         camera.calibrationCoding = 0;  // the quickest to read; the others have targets of their own
-        std::vector<FileSection> sections = camera.Sections(camera.Expose(PatchesScene(), 20));
+        std::vector<FileSection> sections = camera.Sections(camera.Expose(PatchesScene(), 1));
         if (raw) {
             sections[1] = *raw;
             sections.push_back({"IMA2", SectionHeader(0, 3, 2, 2).Zeros(16).Take()});  // the thumbnail, a bitmap

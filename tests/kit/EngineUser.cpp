@@ -39,7 +39,7 @@ EngineEntries EntriesOf(void* library) {
 
 EngineUser::EngineUser(EngineEntries entries, uint32_t dataFormat, SyntheticCamera::Frame frame)
     : engine(std::move(entries)), camera(dataFormat, frame) {
-    raw = DecodedPixels(camera.Expose(PatchesScene(), 20));
+    raw = DecodedPixels(camera.Expose(PatchesScene(), 1));
     calibration = camera.CalibrationData();
     calibration.resize(8764600);  // as the driver hands it over
 

@@ -28,7 +28,7 @@ protected:
     std::string Write(uint32_t dataFormat, bool low = false, bool preview = true) {
         SyntheticCamera camera(dataFormat, SyntheticCamera::Frame::Tiny, low);
         camera.preview = preview;
-        std::vector<uint8_t> file = camera.Write(camera.Expose(PatchesScene(), 20));
+        std::vector<uint8_t> file = camera.Write(camera.Expose(PatchesScene(), 1));
         std::string path =
             m_Folder.Path(std::to_string(dataFormat) + (low ? "low" : "") + (preview ? "" : "plain") + ".vrf");
         std::ofstream(path, std::ios::binary).write(reinterpret_cast<const char*>(file.data()), file.size());

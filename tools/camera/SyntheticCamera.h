@@ -14,7 +14,7 @@ std::vector<float> DecodedPixels(const RawFrame& frame);
 // A camera that takes pictures of scenes and writes them as raw files, for tests and for whoever has no camera at hand:
 //
 //     SyntheticCamera camera;                              // small frames for the first engine
-//     camera.calibration.Matrix<float>("CaptureISO", {1}, {800});
+//     camera.captureISO = 800;
 //     RawFrame frame = camera.Expose(PatchesScene());
 //     std::vector<uint8_t> file = camera.Write(frame);
 //
@@ -28,7 +28,7 @@ public:
     // there in low resolution only.
     explicit SyntheticCamera(uint32_t dataFormat = 37, Frame size = Frame::Tiny, bool lowResolution = false);
 
-    // `noise`: the standard deviation that is added, in samples.
+    // The developed picture shows the scene, at ISO 100 nearly without a difference. `noise`: 1 for the sensor's own.
     RawFrame Expose(const Scene& scene, float noise = 0, uint64_t seed = 1) const;
     std::vector<uint8_t> Write(const RawFrame& frame) const { return WriteContainer(header, Sections(frame)); }
     std::vector<FileSection> Sections(const RawFrame& frame) const;  // for tests that drop, double or bend some
@@ -43,6 +43,10 @@ public:
     int32_t columns, rows;  // of the blue plane
     Area active;            // the part of the frame that becomes the picture
     uint16_t blackLevel;
+    float captureISO = 100;                // what the photographer set
+    float sensorISO = 100;                 // how far the sensor amplifies; the engine does the rest
+    float exposure = 0;                    // so many stops brighter than the scene
+    Light whiteBalance = {1.5f, 1, 1.3f};  // the gains that make the scene's greys grey
     ContainerHeader header;
     CalibrationWriter calibration;   // entries that add to the plain ones or take their place
     uint32_t calibrationCoding = 5;  // 5: differences of bytes, 4: of 12-bit values, others: scrambled

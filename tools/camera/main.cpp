@@ -1,6 +1,7 @@
 // synthetic-camera: writes a raw file that shows one of its own scenes, or a picture.
 
 #include <algorithm>
+#include <cmath>
 #include <cstdio>
 #include <exception>
 #include <filesystem>
@@ -14,18 +15,22 @@ namespace {
 
 constexpr char Usage[] =
     "usage: synthetic-camera SCENE FILE.vrf [OPTION...]\n"
-    "Writes a raw file as the camera would. SCENE is flat, ramp, patches, checker, noise, or a picture (NAME.ppm).\n"
+    "Writes a raw file as the camera would. SCENE is lake, patches, ramp, checker, flat, or a picture file.\n"
     "  --sensor NAME    first (the default), older, second, cropped\n"
     "  --size NAME      real (the default), tiny\n"
     "  --resolution R   hi (the default), low\n"
     "  --rotation N     how the camera was held: 0, 90, 180, 270\n"
     "  --iso N          sensitivity, 100 by default\n"
-    "  --noise N        standard deviation of a sample, 0 by default\n";
+    "  --sensor-iso N   how far the sensor itself amplifies, as --iso by default\n"
+    "  --exposure N     stops brighter than the scene, 0 by default\n"
+    "  --warmth N       red gain by blue gain of the light's white balance, 1.15 by default\n"
+    "  --noise N        1 for the sensor's own (the default), 0 for none\n";
 
 const std::map<std::string, uint32_t> Sensors = {{"first", 37}, {"older", 35}, {"second", 39}, {"cropped", 41}};
 
 Scene ChooseScene(const std::string& name) {
-    if (name == "flat" || name == "noise") return FlatScene();
+    if (name == "lake") return LakeScene();
+    if (name == "flat") return FlatScene();
     if (name == "ramp") return RampScene();
     if (name == "patches") return PatchesScene();
     if (name == "checker") return CheckerScene();
@@ -48,10 +53,14 @@ void Run(const std::string& scene, const std::string& path, std::map<std::string
     const bool low = choose("--resolution", "hi", "low");
     SyntheticCamera camera(sensor->second, tiny ? SyntheticCamera::Frame::Tiny : SyntheticCamera::Frame::Real, low);
     camera.header.rotation = std::stoi(take("--rotation", "0"));
-    const float iso = std::stof(take("--iso", "100"));
-    camera.calibration.Matrix<float>("CaptureISO", {1}, {iso}).Matrix<float>("SensorISO", {1}, {iso});
-    std::ranges::find(camera.captureFacts, 0x8827, &FileTag::id)->values = {static_cast<int64_t>(iso)};
-    const float noise = std::stof(take("--noise", scene == "noise" ? "20" : "0"));
+    const std::string iso = take("--iso", "100");
+    camera.captureISO = std::stof(iso);
+    camera.sensorISO = std::stof(take("--sensor-iso", iso.c_str()));
+    camera.exposure = std::stof(take("--exposure", "0"));
+    const float warmth = std::stof(take("--warmth", "1.154"));
+    camera.whiteBalance = {1.4f * std::sqrt(warmth), 1, 1.4f / std::sqrt(warmth)};
+    std::ranges::find(camera.captureFacts, 0x8827, &FileTag::id)->values = {static_cast<int64_t>(camera.captureISO)};
+    const float noise = std::stof(take("--noise", "1"));
     if (!options.empty()) throw std::invalid_argument("unknown option " + options.begin()->first);
 
     const std::vector<uint8_t> bytes = camera.Write(camera.Expose(ChooseScene(scene), noise));

@@ -60,7 +60,7 @@ protected:
 TEST_F(ImageProcessTest, EngineGetsTheSamplesOfTheSensor) {
     for (const bool low : {false, true}) {
         const SyntheticCamera camera(37, SyntheticCamera::Frame::Tiny, low);
-        const RawFrame frame = camera.Expose(PatchesScene(), 20);
+        const RawFrame frame = camera.Expose(PatchesScene(), 1);
         ASSERT_EQ(Open(camera.Write(frame)), 0);
         ASSERT_EQ(driver.process(E_BASE_DEFAULT, 0, E_DEVELOP_16BIT), 0);
         const EngineCall call = Calls("requestProcess").at(0);

@@ -43,7 +43,7 @@ TEST_F(SyntheticCameraFiles, GiveBackWhatTheCameraSaw) {
     for (const auto& [format, size, low, calibrationCoding] : cases) {
         SyntheticCamera camera(format, size, low);
         camera.calibrationCoding = calibrationCoding;
-        const RawFrame frame = camera.Expose([](float x, float y) { return Light{x, y, x * y}; }, 50);
+        const RawFrame frame = camera.Expose([](float x, float y) { return Light{x, y, x * y}; }, 2);
         ImageFileInfo info = Read(camera, frame, EmNotFound);
         const std::vector<float> pixels = DecodedPixels(frame);
         std::vector<uint8_t> image(pixels.size() * sizeof(float)), work(info.fileSize);
