@@ -20,5 +20,6 @@ set(KEYSTREAM_ADDEND 40503 CACHE STRING "of the same generator")
 set(KEYSTREAM_MODULUS 1048576 CACHE STRING "of the same generator, a multiple of 16")
 
 set(LENS_FOLDER "LensDatabase/Chromatic" CACHE STRING "where lens profiles lie; relative to the application's folder")
+set(PROFILE_FOLDER "Profiles" CACHE STRING "where colour profiles lie; relative to the plug-in's folder")
 
 configure_file(cmake/BuildSettings.h.in generated/BuildSettings.h @ONLY)

@@ -1,0 +1,164 @@
+#include "platform/document/SaveDocument.h"
+
+#include <tiffio.h>
+#include <unistd.h>
+
+#include <cstring>
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+#include <memory>
+#include <stdexcept>
+
+#include "BuildSettings.h"
+#include "platform/document/ExifBlock.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+
+template <class Number>
+Number At(const ExifField& field, size_t index) {
+    Number number = 0;
+    std::memcpy(&number, field.data.data() + index * sizeof number, sizeof number);
+    return number;
+}
+
+double ValueOf(const ExifField& field, size_t i) {
+    switch (field.type) {
+        case TIFF_SHORT:
+            return At<uint16_t>(field, i);
+        case TIFF_LONG:
+            return At<uint32_t>(field, i);
+        case TIFF_SBYTE:
+            return At<int8_t>(field, i);
+        case TIFF_SSHORT:
+            return At<int16_t>(field, i);
+        case TIFF_SLONG:
+            return At<int32_t>(field, i);
+        case TIFF_FLOAT:
+            return At<float>(field, i);
+        case TIFF_DOUBLE:
+            return At<double>(field, i);
+        case TIFF_RATIONAL: {
+            const uint32_t below = At<uint32_t>(field, 2 * i + 1);
+            return below ? static_cast<double>(At<uint32_t>(field, 2 * i)) / below : 0;
+        }
+        case TIFF_SRATIONAL: {
+            const int32_t below = At<int32_t>(field, 2 * i + 1);
+            return below ? static_cast<double>(At<int32_t>(field, 2 * i)) / below : 0;
+        }
+        default:
+            return At<uint8_t>(field, i);
+    }
+}
+
+template <class Number>
+void SetArray(TIFF* tiff, const TIFFField* kind, const ExifField& field) {
+    std::vector<Number> numbers(field.count);
+    for (size_t i = 0; i < numbers.size(); ++i) numbers[i] = static_cast<Number>(ValueOf(field, i));
+    if (!TIFFFieldPassCount(kind))
+        TIFFSetField(tiff, field.tag, numbers.data());
+    else if (TIFFFieldWriteCount(kind) == TIFF_VARIABLE2)
+        TIFFSetField(tiff, field.tag, static_cast<uint32_t>(numbers.size()), numbers.data());
+    else
+        TIFFSetField(tiff, field.tag, static_cast<int>(numbers.size()), numbers.data());
+}
+
+// Takes a field over into the directory being written, if that knows such a field.
+void SetField(TIFF* tiff, const ExifField& field) {
+    const TIFFField* kind = TIFFFindField(tiff, field.tag, TIFF_ANY);
+    if (!kind) return;
+    const TIFFDataType type = TIFFFieldDataType(kind);
+    const int count = TIFFFieldWriteCount(kind);  // negative: any
+    if (type == TIFF_ASCII) {
+        if (field.type == TIFF_ASCII) TIFFSetField(tiff, field.tag, field.data.c_str());
+        return;
+    }
+    if (field.type == TIFF_ASCII || (count > 0 && field.count != static_cast<uint32_t>(count)) ||
+        (count < 0 && count != TIFF_VARIABLE2 && field.count > 65535))
+        return;
+    const bool fraction = type == TIFF_RATIONAL || type == TIFF_SRATIONAL;
+    if (count == 1 && fraction) {
+        TIFFSetField(tiff, field.tag, ValueOf(field, 0));
+    } else if (count == 1) {
+        TIFFSetField(tiff, field.tag, static_cast<uint32_t>(static_cast<int64_t>(ValueOf(field, 0))));
+    } else if (fraction) {
+        TIFFFieldSetGetSize(kind) == 8 ? SetArray<double>(tiff, kind, field) : SetArray<float>(tiff, kind, field);
+    } else if (type == TIFF_SHORT) {
+        SetArray<uint16_t>(tiff, kind, field);
+    } else if (type == TIFF_LONG) {
+        SetArray<uint32_t>(tiff, kind, field);
+    } else {
+        SetArray<uint8_t>(tiff, kind, field);
+    }
+}
+
+void WritePixels(TIFF* tiff, const Document& document) {
+    const uint32_t rowsAStrip = std::max<uint32_t>(1, (1 << 20) / (document.width * 6));
+    TIFFSetField(tiff, TIFFTAG_IMAGEWIDTH, document.width);
+    TIFFSetField(tiff, TIFFTAG_IMAGELENGTH, document.height);
+    TIFFSetField(tiff, TIFFTAG_BITSPERSAMPLE, 16);
+    TIFFSetField(tiff, TIFFTAG_SAMPLESPERPIXEL, 3);
+    TIFFSetField(tiff, TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_RGB);
+    TIFFSetField(tiff, TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG);
+    TIFFSetField(tiff, TIFFTAG_COMPRESSION, COMPRESSION_NONE);
+    TIFFSetField(tiff, TIFFTAG_ORIENTATION, ORIENTATION_TOPLEFT);
+    TIFFSetField(tiff, TIFFTAG_ROWSPERSTRIP, rowsAStrip);
+    TIFFSetField(tiff, TIFFTAG_RESOLUTIONUNIT, RESUNIT_INCH);
+    TIFFSetField(tiff, TIFFTAG_XRESOLUTION, 300.0);
+    TIFFSetField(tiff, TIFFTAG_YRESOLUTION, 300.0);
+    if (!document.profile.empty())
+        TIFFSetField(tiff, TIFFTAG_ICCPROFILE, static_cast<uint32_t>(document.profile.size()), document.profile.data());
+    const size_t line = size_t{3} * document.width;
+    for (uint32_t row = 0, strip = 0; row < document.height; row += rowsAStrip, ++strip) {
+        const size_t rows = std::min(rowsAStrip, document.height - row);
+        auto samples = const_cast<uint16_t*>(document.samples.data() + row * line);
+        const auto bytes = static_cast<tmsize_t>(rows * line * 2);
+        if (TIFFWriteEncodedStrip(tiff, strip, samples, bytes) != bytes) throw std::runtime_error("the disk is full");
+    }
+}
+
+// Who took the picture with what goes into the main directory, all else about the capture into one of its own.
+void WriteExif(TIFF* tiff, std::span<const uint8_t> exif) {
+    ForEachField(exif, ExifDirectory::Main, [&](const ExifField& field) {
+        for (uint16_t tag : {TIFFTAG_IMAGEDESCRIPTION, TIFFTAG_MAKE, TIFFTAG_MODEL, TIFFTAG_DATETIME, TIFFTAG_ARTIST,
+                             TIFFTAG_COPYRIGHT})
+            if (field.tag == tag) SetField(tiff, field);
+    });
+    uint64_t place = 0;
+    TIFFSetField(tiff, TIFFTAG_EXIFIFD, place);  // room for it
+    bool written = TIFFWriteDirectory(tiff) && TIFFCreateEXIFDirectory(tiff) == 0;
+    if (written) TIFFSetField(tiff, EXIFTAG_EXIFVERSION, "0230");  // unless the camera says another
+    if (written) ForEachField(exif, ExifDirectory::Exif, [&](const ExifField& field) { SetField(tiff, field); });
+    written = written && TIFFWriteCustomDirectory(tiff, &place) && TIFFSetDirectory(tiff, 0) &&
+              TIFFSetField(tiff, TIFFTAG_EXIFIFD, place);
+    if (!written) throw std::runtime_error("what is known of the capture could not be added");
+}
+
+}  // namespace
+
+void SaveDocument(const Document& document, const std::string& path) {
+    const std::string unfinished = path + "." + std::to_string(getpid()) + ".part";
+    try {
+        TIFFSetWarningHandler(nullptr);
+        TIFFSetErrorHandler(nullptr);
+        std::unique_ptr<TIFF, void (*)(TIFF*)> tiff(TIFFOpen(unfinished.c_str(), "w"), TIFFClose);
+        if (!tiff) throw std::runtime_error("the folder cannot be written to");
+        WritePixels(tiff.get(), document);
+        if (!document.exif.empty()) WriteExif(tiff.get(), document.exif);
+        if (!TIFFFlush(tiff.get())) throw std::runtime_error("the disk is full");
+        tiff.reset();
+        fs::rename(unfinished, path);
+    } catch (const std::runtime_error& error) {
+        std::error_code ignored;
+        fs::remove(unfinished, ignored);
+        throw std::runtime_error(path + " cannot be written: " + error.what());
+    }
+}
+
+std::vector<uint8_t> ReadColorProfile(bool adobeRGB, const std::string& pluginFolder) {
+    const char* name = adobeRGB ? "AdobeRGB1998.icc" : "sRGB Color Space Profile.icm";
+    std::ifstream file(fs::path(pluginFolder) / PROFILE_FOLDER / name, std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+}

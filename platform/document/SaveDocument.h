@@ -1,0 +1,21 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <string>
+#include <vector>
+
+// A finished picture as an editor holds it.
+struct Document {
+    uint32_t width = 0;
+    uint32_t height = 0;
+    std::vector<uint16_t> samples;     // red, green and blue of each pixel, row by row
+    std::span<const uint8_t> profile;  // ICC profile of the colours; may be empty
+    std::span<const uint8_t> exif;     // EXIF block from its TIFF header on; may be empty, and is not trusted
+};
+
+// Writes it as a 16-bit TIFF, whole or not at all. Throws std::runtime_error with a sentence when it cannot.
+void SaveDocument(const Document& document, const std::string& path);
+
+// The colour profile for pictures in Adobe RGB or in sRGB; empty when it is missing.
+std::vector<uint8_t> ReadColorProfile(bool adobeRGB, const std::string& pluginFolder);

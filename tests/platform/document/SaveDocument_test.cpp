@@ -1,0 +1,83 @@
+#include "platform/document/SaveDocument.h"
+
+#include <gtest/gtest.h>
+#include <tiffio.h>
+
+#include <filesystem>
+#include <fstream>
+#include <memory>
+
+#include "tests/kit/TempFolder.h"
+#include "tools/camera/SyntheticCamera.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+
+// The EXIF block as a camera writes it into a raw file, without the length and the thumbnail around it.
+std::vector<uint8_t> ExifOf(std::endian order) {
+    SyntheticCamera camera;
+    const std::vector<uint8_t> section = PreviewSection(camera.captureFacts, camera.makerNote, order).bytes;
+    const std::string_view bytes(reinterpret_cast<const char*>(section.data()), section.size());
+    const size_t start =
+        bytes.find(order == std::endian::little ? std::string_view("II*\0", 4) : std::string_view("MM\0*", 4));
+    return {section.begin() + static_cast<ptrdiff_t>(start), section.end()};
+}
+
+TEST(SaveDocument, OtherProgramsReadPixelsProfileAndCapture) {
+    const TempFolder folder;
+    const std::vector<uint8_t> profile = ReadColorProfile(false, PRODUCT_DIR);
+    ASSERT_GT(profile.size(), 128u);
+    EXPECT_NE(profile, ReadColorProfile(true, PRODUCT_DIR));
+    for (std::endian order : {std::endian::little, std::endian::big}) {
+        Document document{3, 2, {}, profile, {}};
+        const std::vector<uint8_t> exif = ExifOf(order);
+        document.exif = exif;
+        for (int i = 0; i < 18; ++i) document.samples.push_back(static_cast<uint16_t>(3600 * i));
+        SaveDocument(document, folder.Path("a.tif"));
+
+        std::unique_ptr<TIFF, void (*)(TIFF*)> tiff(TIFFOpen(folder.Path("a.tif").c_str(), "r"), TIFFClose);
+        ASSERT_TRUE(tiff);
+        uint16_t row[9];
+        ASSERT_EQ(TIFFReadScanline(tiff.get(), row, 0), 1);
+        ASSERT_EQ(TIFFReadScanline(tiff.get(), row, 1), 1);
+        EXPECT_EQ(row[0], 9 * 3600);
+        uint32_t size = 0;
+        void* data = nullptr;
+        ASSERT_TRUE(TIFFGetField(tiff.get(), TIFFTAG_ICCPROFILE, &size, &data));
+        EXPECT_EQ(size, profile.size());
+        uint64_t place = 0;
+        ASSERT_TRUE(TIFFGetField(tiff.get(), TIFFTAG_EXIFIFD, &place));
+        ASSERT_TRUE(TIFFReadEXIFDirectory(tiff.get(), place));
+        float seconds = 0;
+        char* taken = nullptr;
+        EXPECT_TRUE(TIFFGetField(tiff.get(), EXIFTAG_EXPOSURETIME, &seconds));
+        EXPECT_FLOAT_EQ(seconds, 0.004f);
+        EXPECT_TRUE(TIFFGetField(tiff.get(), EXIFTAG_DATETIMEORIGINAL, &taken));
+        EXPECT_STREQ(taken, "2024:06:21 12:00:00");
+    }
+}
+
+TEST(SaveDocument, LeavesNothingHalfWritten) {
+    const TempFolder folder;
+    const Document document{2, 1, std::vector<uint16_t>(6), {}, {}};
+    EXPECT_THROW(SaveDocument(document, folder.Path("missing/a.tif")), std::runtime_error);
+    std::ofstream(folder.Path("a.tif")) << "old";
+    fs::create_directory(folder.Path("b.tif"));  // in the way of the finished file
+    EXPECT_THROW(SaveDocument(document, folder.Path("b.tif")), std::runtime_error);
+    EXPECT_EQ(std::distance(fs::directory_iterator(folder.Path()), fs::directory_iterator()), 2);
+}
+
+// A block is whatever the file says: all that is cut off or bent must be read without harm.
+TEST(SaveDocument, TakesDamagedCaptureFacts) {
+    const TempFolder folder;
+    const std::vector<uint8_t> whole = ExifOf(std::endian::little);
+    for (size_t i = 0; i < 160; ++i) {
+        std::vector<uint8_t> exif = whole;
+        exif[i] ^= 0xFF;
+        if (i % 3 == 0) exif.resize(i);
+        SaveDocument({1, 1, std::vector<uint16_t>(3), {}, exif}, folder.Path("a.tif"));
+    }
+}
+
+}  // namespace
