@@ -1,0 +1,167 @@
+// develop: a raw file becomes a finished 16-bit picture, by the same road as in the plug-in.
+
+#include <unistd.h>
+
+#include <cstdio>
+#include <cstring>
+#include <filesystem>
+#include <fstream>
+#include <stdexcept>
+
+#include "VRF_ReadLib/cross/CameraCodes.h"
+#include "VRF_ReadLib/cross/ImageProcess.h"
+#include "platform/document/SaveDocument.h"
+#include "tools/camera/SyntheticCamera.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+
+constexpr char Usage[] =
+    "usage: develop [FILE.vrf] [--base default|capture|saved] [--fill-light N]\n"
+    "Develops a raw file and writes a 16-bit TIFF into the current folder. Without a file the synthetic camera takes "
+    "a\n"
+    "picture first.\n"
+    "  --base NAME      start from the camera's defaults, from what it was set to (as it is without this option), or\n"
+    "                   from the adjustments saved in the file\n"
+    "  --fill-light N   brightens the shadows; -2 to 2\n";
+
+struct Options {
+    std::string file;
+    int base = E_BASE_CAPTURE;
+    float fillLight = 0;
+};
+
+// A folder of its own for what lives as long as the program.
+class WorkFolder {
+public:
+    WorkFolder() {
+        std::string name = fs::temp_directory_path() / "develop-XXXXXX";
+        if (!mkdtemp(name.data())) throw std::runtime_error("no temporary folder can be made");
+        path = name;
+    }
+    ~WorkFolder() {
+        std::error_code ignored;
+        fs::remove_all(path, ignored);
+    }
+    WorkFolder(const WorkFolder&) = delete;
+    WorkFolder& operator=(const WorkFolder&) = delete;
+
+    fs::path path;
+};
+
+Options Read(int count, char** arguments) {
+    Options options;
+    for (int i = 1; i < count; ++i) {
+        const std::string argument = arguments[i];
+        const std::string value = i + 1 < count ? arguments[i + 1] : "";
+        if (argument == "--base") {
+            const char* const names[] = {"default", "capture", "saved"};
+            const auto* name = std::find(std::begin(names), std::end(names), value);
+            if (name == std::end(names)) throw std::invalid_argument("--base takes default, capture or saved");
+            options.base = static_cast<int>(name - names);
+            ++i;
+        } else if (argument == "--fill-light") {
+            char* end = nullptr;
+            options.fillLight = std::strtof(value.c_str(), &end);
+            if (value.empty() || *end || !(options.fillLight >= -2 && options.fillLight <= 2))
+                throw std::invalid_argument("--fill-light takes a number from -2 to 2");
+            ++i;
+        } else if (argument.starts_with("-") || !options.file.empty()) {
+            throw std::invalid_argument("what does " + argument + " mean?");
+        } else {
+            options.file = argument;
+        }
+    }
+    return options;
+}
+
+void TakePicture(const fs::path& path) {
+    const SyntheticCamera camera(37, SyntheticCamera::Frame::Real);
+    const std::vector<uint8_t> bytes = camera.Write(camera.Expose(LakeScene(), 1));
+    std::ofstream file(path, std::ios::binary);
+    file.write(reinterpret_cast<const char*>(bytes.data()), static_cast<std::streamsize>(bytes.size()));
+    if (!file.flush()) throw std::runtime_error("the synthetic camera's picture cannot be written");
+}
+
+int ShowProgress(int percent) {
+    if (isatty(STDERR_FILENO) && percent <= 100) std::fprintf(stderr, "\rdeveloping: %d %% ", percent);
+    return 0;
+}
+
+const char* WhyNot(int answer) {
+    switch (answer) {
+        case -9:
+            return "it is no raw file of these cameras";
+        case -1:
+            return "no engine knows its camera";
+        case 10:
+            return "there is too little memory";
+        default:
+            return "it is damaged, or no raw file";
+    }
+}
+
+// The engines hand over blue, green, red.
+Document DocumentOf(const ImageProcess& driver) {
+    Document document{driver.developedWidth, driver.developedHeight, {}, {}, driver.file().exif};
+    const size_t line = size_t{6} * document.width;
+    document.samples.resize(size_t{3} * document.width * document.height);
+    const uint8_t* row = driver.get16bitRGB().data();
+    uint16_t* out = document.samples.data();
+    for (uint32_t y = 0; y < document.height; ++y, row += line + driver.rowPadding) {
+        std::memcpy(out, row, line);
+        for (const uint16_t* end = out + 3 * document.width; out < end; out += 3) std::swap(out[0], out[2]);
+    }
+    return document;
+}
+
+// photo.tif, or photo-2.tif where that stands already: somebody may have worked on it.
+std::string NewName(const std::string& stem) {
+    std::string name = stem + ".tif";
+    for (int i = 2; fs::exists(name); ++i) name = stem + "-" + std::to_string(i) + ".tif";
+    return name;
+}
+
+void Run(Options options) {
+    const WorkFolder folder;
+    if (options.file.empty()) {
+        options.file = folder.path / "lake.vrf";
+        TakePicture(options.file);
+    }
+    const std::string products = fs::canonical("/proc/self/exe").parent_path().parent_path() / "product/";
+    ImageProcess driver;
+    if (driver.initDll(folder.path / "spill", products)) throw std::runtime_error("the engines cannot be started");
+    if (const int answer = driver.setFile(options.file))
+        throw std::runtime_error(options.file + " cannot be opened: " + WhyNot(answer));
+    driver.progress = ShowProgress;
+    const int answer = driver.process(options.base, options.fillLight, E_DEVELOP_16BIT);
+    if (isatty(STDERR_FILENO)) std::fputs("\r                  \r", stderr);
+    if (answer) throw std::runtime_error(options.file + " cannot be developed.");
+
+    Document document = DocumentOf(driver);
+    const std::vector<uint8_t> profile = ReadColorProfile(getColorSpaceFromTag(driver.file()) == 2, products);
+    document.profile = profile;
+    const std::string name = NewName(fs::path(options.file).stem());
+    SaveDocument(document, name);
+    std::printf("%s, %u x %u pixels\n", fs::absolute(name).c_str(), document.width, document.height);
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+    if (count == 2 && (!std::strcmp(arguments[1], "--help") || !std::strcmp(arguments[1], "-h"))) {
+        std::fputs(Usage, stdout);
+        return 0;
+    }
+    try {
+        Run(Read(count, arguments));
+        return 0;
+    } catch (const std::invalid_argument& error) {
+        std::fprintf(stderr, "develop: %s\n%s", error.what(), Usage);
+        return 2;
+    } catch (const std::exception& error) {
+        std::fprintf(stderr, "develop: %s\n", error.what());
+        return 1;
+    }
+}
