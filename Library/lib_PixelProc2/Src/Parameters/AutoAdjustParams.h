@@ -5,6 +5,9 @@
 #include "Library/lib_PixelProc2/Src/Color/FColor.h"
 #include "Library/lib_Util/Src/FRect.h"
 
+class FCamdata;
+struct SensorProfile;
+
 namespace FPixelProc2 {
 
 inline constexpr uint32_t kMaxHistPercent = 100;
@@ -34,11 +37,17 @@ struct AutoAdjustParams {
     double m_dHistMaxPerc = 0;
     double m_dHistMaxRoom = 0;
     FRect m_rcActiveArea;
-    double m_dValueA = 0;
-    double m_dValueB = 0;
+    double m_dWidthRatio = 0;  // of the developed picture and the sensor's
+    double m_dHeightRatio = 0;
     FColorFloat m_cfColorA;  // the image's mean, once measured
     FColorFloat m_cfColorB;  // the mean around the picked point
 };
 static_assert(sizeof(AutoAdjustParams) == 840);
 
 }  // namespace FPixelProc2
+
+// What the calibration data tells. The exposure time is in microseconds; the two ratios compare the developed picture
+// with the sensor's.
+FPixelProc2::AutoAdjustParams SetUpAutoAdjustParamsZt6(const FCamdata& data, double exposureTime, double widthRatio,
+                                                       double heightRatio, uint32_t cameraType,
+                                                       const SensorProfile& profile);

@@ -1,5 +1,9 @@
 #pragma once
 
+#include <cstdint>
+
+class FCamdata;
+
 namespace FPixelProc2 {
 
 // The shape of the tone curve: a logistic with a break. The curve builders rewrite it as they go.
@@ -24,3 +28,6 @@ struct ToneParams {
 };
 
 }  // namespace FPixelProc2
+
+// The curve of a colour mode (its number in the adjustment record) and the reach of its sliders.
+FPixelProc2::ToneParams SetUpToneParamsZt6(const FCamdata& data, uint32_t colorMode, bool blackAndWhite);

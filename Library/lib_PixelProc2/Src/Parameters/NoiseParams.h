@@ -1,0 +1,27 @@
+#pragma once
+
+#include "Library/lib_PixelProc2/Src/Parameters/ProcessingParams.h"
+#include "Library/lib_Strings/Src/FUnicodeStr.h"
+
+class FCamdata;
+
+// How much noise reduction the user wants, 0 to 1 each.
+struct NoiseAmounts {
+    double m_dLuma = 0;
+    double m_dChroma = 0;
+    double m_dDetail = 0;
+};
+
+struct NoiseSource {
+    float m_fEstimatedISO = 100;  // what the shadows look like, at least the capture ISO
+    float m_fISOGain = 1;
+    NoiseAmounts m_Amounts;
+    FUnicodeStr m_usImageSize;         // "HI", "MED", "LOW"
+    bool m_bCalibratedTables = false;  // the calibration data may replace the built-in ISO tables
+    bool m_bBlackAndWhite = false;
+    uint64_t m_ullProcessVersion = 0;
+    bool m_bNoiseArea = false;  // the calibration data tells where to measure noise
+};
+
+// Fills everything but the sensor gain and the two white balances, which belong to the caller.
+void SetUpNoiseParamsZt6(FPixelProc2::NoiseParams& params, const NoiseSource& source, const FCamdata& data);

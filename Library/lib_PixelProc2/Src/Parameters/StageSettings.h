@@ -1,0 +1,46 @@
+#pragma once
+
+#include "Library/lib_PixelProc2/Src/Parameters/ImageScores.h"
+#include "Library/lib_PixelProc2/Src/Parameters/SensorProfile.h"
+#include "Library/lib_PixelProc2/Src/Parameters/StageParams.h"
+
+class FCamdata;
+
+// From sliders to the strengths of the stages.
+
+int NoiseStep(double amount);     // 0 to 4, for an amount of 0 to 1
+int ResidualStep(double amount);  // 0 to 6
+
+// The level from which a sample counts as saturated.
+float SaturationThreshold(const SensorProfile& profile, uint32_t cameraType, bool composed);
+
+// What the capture alone determines of a stage's settings. Memory, maps, areas and flags are the caller's.
+Zt7Stage1ProcParams Stage1ParamsOf(const FPixelProc2::ProcessingParams& capture, const ImageScore& score);
+// `colors` is the matrix of the white balance, taken to the colour mode. Composed pictures have one brightness at any
+// ISO, so their highlights are judged without gains.
+Zt7Stage2ProcParams Stage2ParamsOf(const FPixelProc2::ProcessingParams& capture, const FColorMatrix& colors,
+                                   bool composed);
+
+// Stage 2B. `level` is a noise step. The record's image size, ISO gain, frame count and monochrome flag are read.
+void SetParameterStage2BCPU(Zt7Stage2BProcParams& params, int level, float isoGain);
+void SetParameterStage2BGPU(Zt7Stage2BProcParams& params, int level, float isoGain);
+void SetParameterStage2BMXDCPU(Zt7Stage2BProcParams& params, int level);  // composed pictures
+// `level` is a residual step. Reads the record's flags and its colour mode.
+void SetParameterResidualSlider(Zt7Stage2BProcParams& params, int level, float isoGain);
+
+// How the user wants lateral chromatic aberration corrected.
+struct CASettings {
+    bool m_bOn = false;
+    bool m_bAutomatic = false;
+    float m_fScale = 0;
+    float m_fRedScale = 0;
+    float m_fBlueScale = 0;
+};
+// Finds the lens's coefficients, limits the scales and answers the largest displacement in pixels; switches the
+// correction off when it knows nothing of the lens.
+using PrepareCACorrection = float (*)(const FRect& area, float& redScale, float& blueScale,
+                                      const FPixelProc2::LensDetails& lens, FPixelProc2::CACorrectionData& ca);
+// Without a `prepare` routine there is no correction.
+FPixelProc2::CACorrectionData SetCAParameter(const FCamdata& data, const CASettings& settings,
+                                             const FPixelProc2::LensDetails& lens, bool monochrome,
+                                             PrepareCACorrection prepare);
