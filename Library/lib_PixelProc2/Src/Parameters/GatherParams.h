@@ -9,7 +9,7 @@
 // calibration data has no white balances at all.
 FPixelProc2::ProcessingParams GatherParams(const FCamdata& data, const tagAdjustmentParameters& record,
                                            const NoiseAmounts& amounts, const FUnicodeStr& wbSetting,
-                                           uint32_t camfileVersion, bool blackAndWhite, const SensorProfile& profile);
+                                           int camfileVersion, bool blackAndWhite, const SensorProfile& profile);
 
 // The correction of white balance "Fluorescent" for an F-number.
 FColorFloat FluorescentColorBaranceAdjustment(const FCamdata& data, float fNumber, const SensorProfile& profile);

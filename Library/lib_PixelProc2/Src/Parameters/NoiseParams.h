@@ -13,11 +13,12 @@ struct NoiseAmounts {
 };
 
 struct NoiseSource {
-    float m_fEstimatedISO = 100;  // what the shadows look like, at least the capture ISO
+    float m_fEstimatedISO = 100;  // whose noise the picture will have
+    float m_fCaptureISO = 100;
     float m_fISOGain = 1;
     NoiseAmounts m_Amounts;
-    FUnicodeStr m_usImageSize;         // "HI", "MED", "LOW"
-    bool m_bCalibratedTables = false;  // the calibration data may replace the built-in ISO tables
+    FUnicodeStr m_usImageSize;  // "HI", "MED", "LOW"
+    int m_iCamfileVersion = 0;  // version code of the calibration data; from 3 on it may bring its own ISO tables
     bool m_bBlackAndWhite = false;
     uint64_t m_ullProcessVersion = 0;
     bool m_bNoiseArea = false;  // the calibration data tells where to measure noise

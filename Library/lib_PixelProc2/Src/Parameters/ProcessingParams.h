@@ -11,11 +11,9 @@ namespace FPixelProc2 {
 struct NoiseParams {
     int32_t m_iISO = 0;  // 100 x the ISO gain in stage 1, the estimated ISO elsewhere
     float m_fISO = 0;
-    uint32_t m_auiReserved[3] = {};
     float m_fPGAGain = 0;  // sensor ISO / 100
     float m_fIsoCol1 = 0;
     float m_fScale = 0;
-    uint32_t m_uiReserved = 0;
     int32_t m_iKernelSize = 0;        // of the bilateral filters, odd
     bool m_bSubSampleKernel = false;  // those filters skip every other column
     float m_fNoiseScaling = 0;        // chroma slider step, 0 to 4

@@ -62,6 +62,15 @@ struct SensorProfile {
     bool levelAdaptiveResidual;  // stage 2B
     bool alwaysMarksComposed;    // else only when the map was found
 
+    // Gains in the calibration data.
+    bool hasDigitalISOGain;      // one for each channel
+    const char* sensorGainFull;  // entries with the sensor's gain at full and at half size, which noise sees
+    const char* sensorGainHalf;
+    bool calibratedFNumberGains;  // of the correction for fluorescent light; else built in
+    // Cameras with another id have one sensor gain, no fluorescent correction and an old exposure meter. 0: there is
+    // none.
+    uint16_t newestCameraId;
+
     FRect binningArea;   // what counts when pixels are binned
     FSize binningFrame;  // the frame it belongs to (any other is binned whole); 0 x 0: every frame
     int gainKnots, gainKnotSpacing, gainCurveLength;

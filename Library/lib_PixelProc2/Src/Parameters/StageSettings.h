@@ -3,13 +3,15 @@
 #include "Library/lib_PixelProc2/Src/Parameters/ImageScores.h"
 #include "Library/lib_PixelProc2/Src/Parameters/SensorProfile.h"
 #include "Library/lib_PixelProc2/Src/Parameters/StageParams.h"
+#include "Library/lib_PixelProc2/Src/Work/Rounding.h"
 
 class FCamdata;
 
 // From sliders to the strengths of the stages.
 
-int NoiseStep(double amount);     // 0 to 4, for an amount of 0 to 1
-int ResidualStep(double amount);  // 0 to 6
+// The step that an amount of 0 to 1 stands for: 0 to 4, or 0 to 6 for the residual.
+inline int NoiseStep(double amount) { return static_cast<int>(4 * Limit(amount, 0.0, 1.0)); }
+inline int ResidualStep(double amount) { return static_cast<int>(6 * Limit(amount, 0.0, 1.0) + 0.1); }
 
 // The level from which a sample counts as saturated.
 float SaturationThreshold(const SensorProfile& profile, uint32_t cameraType, bool composed);
@@ -21,12 +23,11 @@ Zt7Stage1ProcParams Stage1ParamsOf(const FPixelProc2::ProcessingParams& capture,
 Zt7Stage2ProcParams Stage2ParamsOf(const FPixelProc2::ProcessingParams& capture, const FColorMatrix& colors,
                                    bool composed);
 
-// Stage 2B. `level` is a noise step. The record's image size, ISO gain, frame count and monochrome flag are read.
-void SetParameterStage2BCPU(Zt7Stage2BProcParams& params, int level, float isoGain);
-void SetParameterStage2BGPU(Zt7Stage2BProcParams& params, int level, float isoGain);
-void SetParameterStage2BMXDCPU(Zt7Stage2BProcParams& params, int level);  // composed pictures
-// `level` is a residual step. Reads the record's flags and its colour mode.
-void SetParameterResidualSlider(Zt7Stage2BProcParams& params, int level, float isoGain);
+// Strengths of stage 2B, from what the record holds already: image size, colour mode, ISO gain, reduction and flags.
+void SetParameterStage2BCPU(Zt7Stage2BProcParams& params, int noiseStep);
+void SetParameterStage2BGPU(Zt7Stage2BProcParams& params, int noiseStep);
+void SetParameterStage2BMXDCPU(Zt7Stage2BProcParams& params, int noiseStep);  // composed pictures
+void SetParameterResidualSlider(Zt7Stage2BProcParams& params, int residualStep);
 
 // How the user wants lateral chromatic aberration corrected.
 struct CASettings {

@@ -16,6 +16,9 @@ FUnicodeStr GetWBShootingFromCamfile(const FCamdata& data);
 // "Daylight" or "Sunlight", the other one of the two stands in.
 FUnicodeStr GetWBDevelopedFromCamfile(const FUnicodeStr& setting, const FCamdata& data);
 
+// "Sunlight" for "Daylight" and the other way round; any other setting as it is.
+FUnicodeStr GetWBSynonym(const FUnicodeStr& setting);
+
 struct WhiteBalance {
     FColorFloat m_cfGains;
     FColorMatrix m_mtxColorCorrection;

@@ -7,6 +7,10 @@
 
 class FCamdata;
 
+// How bright the scene was, in EV at ISO 100, as aperture, exposure time in seconds and ISO gain tell. 0 when they make
+// no sense.
+double ExposureValue(double fNumber, double seconds, double isoGain);
+
 // The exposure meter's readings around the picture, 7 rows of 11; in eighths of a stop, 48 being 5 EV.
 
 // The meter's own map has 16 rows of 16 readings.
