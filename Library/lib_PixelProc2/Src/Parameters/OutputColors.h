@@ -15,11 +15,12 @@ struct OutputMatrices {
 // `saturation` is the slider's, -2 to 2.
 OutputMatrices GetOutputMatrices(double saturation, FColorSpace source, FColorSpace target, bool composed);
 
-// What the colour-adjustment gains do in the output; for monochrome output they tone it, as Y, Cb and Cr.
-FColorFloat GetOutputGains(const FColorFloat& gains, bool monochrome, bool composed);
+// The gains of the colour adjustment in the output's terms. Monochrome output is toned by them, as Y, Cb and Cr.
+FColorFloat GetOutputGains(const FColorFloat& adjustment, bool monochrome, bool composed);
 
 // Looks at the five tables through which values pass, 65,536 entries each. Tone tables hold a plane a channel.
 struct OutputTables {
+    static constexpr uint32_t kSize = 65536;
     using Tone = FPixelProc2::FCLUTTemplate<const uint16_t, FColorUInt16>;
     using Gamma = FPixelProc2::FLUTTemplate<const uint16_t, FColorUInt16>;
 

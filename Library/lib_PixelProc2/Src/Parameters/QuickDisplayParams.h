@@ -3,10 +3,8 @@
 #include "Library/lib_PixelProc2/Src/Parameters/OutputColors.h"
 #include "Library/lib_PixelProc2/Src/Parameters/StageSettings.h"
 
-// What a quick display, which runs all stages in one go, is asked for. Borrowed for the call.
+// What a quick display, which runs all stages in one go, is asked for.
 struct QuickDisplaySettings {
-    const FPixelProc2::ProcessingParams& m_Params;
-    const FPixelProc2::LensDetails& m_Lens;
     FUnicodeStr m_usWBName;
     FUnicodeStr m_usColorModeName;
     uint32_t m_uiCameraType = 0;
@@ -21,6 +19,7 @@ struct QuickDisplaySettings {
     FColorFloat m_cfColorMixing;
     FSize m_szImage;
     FRect m_rcActiveArea;
+    FPixelProc2::LensDetails m_Lens;
     CASettings m_CA;
     double m_dSaturation = 0;
     FColorSpace m_uiSourceSpace = 2;
@@ -39,7 +38,8 @@ struct QuickDisplayParams {
     FColorFloat m_cfOutputGains;
     double m_dContrastCompensation = 0;
 };
-QuickDisplayParams GetParamForQuickDis(const QuickDisplaySettings& settings, const FCamdata& data,
+QuickDisplayParams GetParamForQuickDis(const QuickDisplaySettings& settings,
+                                       const FPixelProc2::ProcessingParams& capture, const FCamdata& data,
                                        PrepareCACorrection prepareCA);
 
 // Scales the gains so that they leave the picture as bright as it is. A black picture has no brightness to keep.
