@@ -31,6 +31,7 @@ constinit const SensorProfile kCorvelProfile = {
     .mapSuffix = "_DREM",
     .mapLeavesAfterStage2 = true,
     .cropFlagInLabels = true,
+    .limitsAllRawSamples = true,
     .stage2TempBytes = 157286400,
     .stage2CopiesInput = false,
     .rawOffsetDefault = 256,

@@ -35,6 +35,7 @@ constinit const SensorProfile kPellionProfile = {
     .mapSuffix = "_GM",
     .mapLeavesAfterStage2 = false,
     .cropFlagInLabels = false,
+    .limitsAllRawSamples = false,
     .stage2TempBytes = 94371840,
     .stage2CopiesInput = true,
     .rawOffsetDefault = 2048,

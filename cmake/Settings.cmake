@@ -22,4 +22,7 @@ set(KEYSTREAM_MODULUS 1048576 CACHE STRING "of the same generator, a multiple of
 set(LENS_FOLDER "LensDatabase/Chromatic" CACHE STRING "where lens profiles lie; relative to the application's folder")
 set(PROFILE_FOLDER "Profiles" CACHE STRING "where colour profiles lie; relative to the plug-in's folder")
 
+set(BDATA_FOLDER "/Library/Application Support/Adobe/Plug-Ins/CC/Kesta/BData" CACHE STRING
+    "where each camera's gains against the mismatch of blue samples lie")
+
 configure_file(cmake/BuildSettings.h.in generated/BuildSettings.h @ONLY)

@@ -52,6 +52,8 @@ struct SensorProfile {
     bool mapLeavesAfterStage2;  // else after stage 1
     bool cropFlagInLabels;
 
+    bool limitsAllRawSamples;  // at 65535 after all gains; else only the blue plane, where its samples are full
+
     uint32_t stage2TempBytes;
     bool stage2CopiesInput;
 
