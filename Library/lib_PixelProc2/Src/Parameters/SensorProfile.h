@@ -57,9 +57,11 @@ struct SensorProfile {
     uint32_t stage2TempBytes;
     bool stage2CopiesInput;
 
-    uint16_t rawOffsetDefault;  // black level, also below the white level
-    bool correctsBlueMismatch;  // with highlight mismatch and purple fringes
-    bool levelByCameraType;     // saturation threshold 13000 for type 22, else 9000
+    uint16_t rawOffsetDefault;    // black level, also below the white level
+    bool correctsBlueMismatch;    // with highlight mismatch and purple fringes
+    int clippedChannelsOfGrey;    // lights in which so many clip become grey
+    bool alwaysCorrectsBlooming;  // else only when asked to
+    bool levelByCameraType;       // saturation threshold 13000 for type 22, else 9000
     bool noiseAreaFromCalibration;
     bool levelAdaptiveResidual;  // stage 2B
     bool alwaysMarksComposed;    // else only when the map was found
