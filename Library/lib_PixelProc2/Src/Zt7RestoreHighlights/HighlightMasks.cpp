@@ -1,0 +1,62 @@
+#include "Library/lib_PixelProc2/Src/Zt7RestoreHighlights/HighlightMasks.h"
+
+#include <algorithm>
+
+#include "Library/lib_PixelProc2/Src/Filters/Median.h"
+
+using Image = FPixmapTemplate<FPixelClassFlt32RGB>;
+
+template <class Work>
+static void ForPixels(const Image& image, const Work& work) {
+    for (int y = 0; y < image.GetRows(); ++y)
+        for (int x = 0; x < image.GetCols(); ++x) work(x, y, *image.PixelAt(x, y));
+}
+
+FColorFloat32 MakeMaskForNorPix(const FColorFloat32& color, const FColorFloat32& level) {
+    return FColorFloat32(color.r >= level.r, color.g >= level.g, color.b >= level.b);
+}
+
+FColorFloat32 MakeMaskForNorPix2(const FColorFloat32& color, const FColorFloat32& level, float range) {
+    const FColorFloat32 above = (color - level) / FColorFloat32(range);
+    return {std::clamp(above.r, 0.0f, 1.0f), std::clamp(above.g, 0.0f, 1.0f), std::clamp(above.b, 0.0f, 1.0f)};
+}
+
+void MakeMaskForBlooming(const Image& image, Image& mask, const FColorFloat32& level) {
+    ForPixels(image, [&](int x, int y, const auto& pixel) { *mask.PixelAt(x, y) = MakeMaskForNorPix(pixel, level); });
+}
+
+void MakeMaskForBloomingMono(const Image& image, FPixmapTemplate<FPixelClassFlt32Mono>& mask,
+                             const FColorFloat32& level) {
+    ForPixels(image, [&](int x, int y, const auto& pixel) { *mask.PixelAt(x, y) = pixel.g >= level.g; });
+}
+
+void MakeIMGUsingMask(Image& image, const Image& mask) {
+    ForPixels(mask, [&](int x, int y, const FPixelClassFlt32RGB& m) {
+        FPixelClassFlt32RGB& p = *image.PixelAt(x, y);
+        if (m.r == 1 && m.g == 1 && m.b == 1) p = Median3(p.r, p.g, p.b);
+    });
+}
+
+MaskTile ImgDilateErode(const MaskTile& tile, Morphology mode) {
+    MaskTile result;
+    for (int i = 0; i < 9; ++i) {
+        float any = 0, all = 1;
+        for (int k = 0; k < 9; ++k) {
+            if (std::abs(i % 3 - k % 3) > 1 || std::abs(i / 3 - k / 3) > 1) continue;
+            any = std::max(any, tile[k]);
+            all = std::min(all, tile[k]);
+        }
+        result[i] = mode == Morphology::Dilate ? any : all;
+    }
+    return result;
+}
+
+FColorFloat32 LinearInterpo(int x, const LinearMatrix& a, const LinearMatrix& b) {
+    const auto way = FColorFloat32(static_cast<float>(x - a.position));
+    return (b.color - a.color) * way / FColorFloat32(static_cast<float>(b.position - a.position)) + a.color;
+}
+
+void DecodeSaturationMap(std::span<const uint8_t> bits, uint8_t* pixels) {
+    for (uint8_t byte : bits)
+        for (int bit = 7; bit >= 0; --bit) *pixels++ = byte >> bit & 1;
+}
