@@ -7,11 +7,13 @@
 
 namespace FPixelProc2 {
 
-// Multiply a picture by gains that a table gives for some points of it; between them they are interpolated. All work in
-// place. A blue plane has twice the columns and rows of the chroma picture; each block of 2 x 2 has one gain.
+// Gains for points spread evenly over a picture, from its first row to its last one.
 using GainTable = F2DTable<const float>;
 
-// The colour shading of red and blue.
+// All of these multiply in place; between the points gains are interpolated. A blue plane has twice the columns and
+// rows of the chroma picture; each block of 2 x 2 has one gain.
+
+// Against the colour shading of red and blue.
 void ApplyColorShadingGain(FPixmapTemplate<FPixelClassFlt32RGB>& image, const GainTable& red, const GainTable& blue);
 void ApplyColorShadingGain(FPixmapTemplate<FPixelClassFlt32Mono>& bluePlane, const GainTable& blue);
 // The picture is only a part, `window`, of the area `reference` that the tables cover.
