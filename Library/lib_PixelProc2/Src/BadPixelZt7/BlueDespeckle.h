@@ -1,0 +1,26 @@
+#pragma once
+
+#include "Library/lib_PixelProc2/Src/Parameters/NoiseModels.h"
+#include "Library/lib_PixelProc2/Src/Pixmaps/FPixmap.h"
+#include "Library/lib_Strings/Src/FUnicodeStr.h"
+#include "Library/lib_Util/Src/FRect.h"
+
+namespace FPixelProc2 {
+
+// Pulls pixels of a blue plane back to the range of their neighbours when they leave it by more than `threshold` times
+// the noise.
+
+// In an area of the raw frame, its last row and column included. In dark places specks of two or three pixels go too.
+// The area counts in chroma pixels if the frame's size mode is one of the "HI" kind.
+void DespeckleBlueZt7(FPixmapTemplate<FPixelClassFlt32Mono>& plane, const NoiseModel& noise, float threshold,
+                      const FRect& area, const FUnicodeStr& mode);
+
+// In the whole plane. `gains` are what its pixels were divided by since the noise model held.
+void DespeckleBlueZt7(FPixmapTemplate<FPixelClassFlt32Mono>& plane, const NoiseModel& noise, float threshold,
+                      const FPixmapTemplate<FPixelClassFlt32Mono>* gains = nullptr);
+
+// In the whole plane of a composition of up to 15 frames: their gains, and keys that are FLT_MAX where there is none.
+void DespeckleBlueZt7(FPixmapTemplate<FPixelClassFlt32Mono>& plane, const NoiseModel& noise, float threshold,
+                      const double* frameGains, const float* frameKeys);
+
+}  // namespace FPixelProc2

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+
+#include "Library/lib_PixelProc2/Src/BadPixelZt7/DefectTables.h"
+#include "Library/lib_PixelProc2/Src/Pixmaps/FPixmap.h"
+
+namespace FPixelProc2 {
+
+// Listed groups of defects are filled pixel by pixel, in place: each gets the value of the pixel nearby whose
+// surroundings match best, turned or mirrored. `table` is the entry of the calibration data; its clusters of one class
+// are repaired. The search reaches as far around a cluster as the table says, but no farther than `margin`.
+
+// Pixels marked in `marks` (may be null) stay.
+void RepairBadPixelClustersZt7(FPixmapTemplate<FPixelClassFlt32RGB>& picture, std::span<const uint16_t> table,
+                               uint32_t clusterClass, uint32_t margin, const FPixmapTemplate<FPixelClass8Mono>* marks,
+                               const Readout& readout);
+void RepairBadPixelClustersBlueZt7(FPixmapTemplate<FPixelClassFlt32Mono>& plane, std::span<const uint16_t> table,
+                                   uint32_t clusterClass, uint32_t margin, const Readout& readout);
+
+}  // namespace FPixelProc2
