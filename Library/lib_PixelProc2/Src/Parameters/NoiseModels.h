@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cmath>
+
 namespace FPixelProc2 {
 
 // How much a sample of a value varies: variance = c0 + c1 |v| + c2 v^2, in raw levels above black. The numbers stand
@@ -7,6 +9,13 @@ namespace FPixelProc2 {
 template <class T>
 struct NoiseModelOf {
     T c0, c1, c2;
+
+    // Of |v|; also for several values side by side.
+    template <class V>
+    constexpr V Variance(V size) const {
+        return c0 + c1 * size + c2 * (size * size);
+    }
+    T Deviation(T v) const { return std::sqrt(Variance(std::fabs(v))); }
 
     // The model of a sum of n samples' worth of variance (n = 4: a pixel of the full grid seen from the half one).
     constexpr NoiseModelOf operator*(T n) const { return {c0 * n, c1 * n, c2 * n}; }
