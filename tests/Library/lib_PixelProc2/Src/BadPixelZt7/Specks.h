@@ -1,0 +1,49 @@
+#pragma once
+
+#include <gtest/gtest.h>
+#include <sched.h>
+
+#include <algorithm>
+#include <cstring>
+
+#include "tests/kit/Pictures.h"
+
+// A quiet picture with a speck here and there, for despeckling.
+class Specks {
+public:
+    Specks(double level, double noise, double speck) : m_fLevel(level), m_fNoise(noise), m_fSpeck(speck) {}
+    double operator()(int x, int y, int channel) {
+        if (channel == 0) m_fFactor = m_Random() < 0.05 ? m_Random() * 2 - 1 : 0;
+        double speck = m_Random() < 0.02 ? m_Random() * 2 - 1 : m_fFactor;
+        return m_fLevel + 3 * x - 2 * y + 40 * channel + m_fNoise * m_Random() + m_fSpeck * speck;
+    }
+
+private:
+    double m_fLevel, m_fNoise, m_fSpeck, m_fFactor = 0;
+    Noise m_Random{0, 1, 7};
+};
+
+// Runs `check` on all cores and on a single one, where bands are cut in other ways.
+template <class Check>
+void OnManyCoresAndOne(const Check& check) {
+    check();
+    cpu_set_t all, one;
+    sched_getaffinity(0, sizeof all, &all);
+    CPU_ZERO(&one);
+    CPU_SET(sched_getcpu(), &one);
+    sched_setaffinity(0, sizeof one, &one);
+    check();
+    sched_setaffinity(0, sizeof all, &all);
+}
+
+// Answers how many pixels are not as they were before.
+template <class Pixel>
+int ExpectSame(const Picture<Pixel>& picture, const Picture<Pixel>& expected, const Picture<Pixel>& before) {
+    int different = 0, changed = 0;
+    for (size_t i = 0; i < picture.Count(); ++i) {
+        different += std::memcmp(&picture.begin()[i], &expected.begin()[i], sizeof(Pixel)) != 0;
+        changed += std::memcmp(&before.begin()[i], &expected.begin()[i], sizeof(Pixel)) != 0;
+    }
+    EXPECT_EQ(different, 0) << "of " << changed << " that were to change";
+    return changed;
+}
