@@ -10,8 +10,8 @@ namespace FPixelProc2 {
 // Pulls pixels of a blue plane back to the range of their neighbours when they leave it by more than `threshold` times
 // the noise.
 
-// In an area of the raw frame, its last row and column included. In dark places specks of two or three pixels go too.
-// The area counts in chroma pixels if the frame's size mode is one of the "HI" kind.
+// In an area given in chroma pixels, its last row and column included; `mode` is the frame's size mode. In dark places
+// specks of two or three pixels go too.
 void DespeckleBlueZt7(FPixmapTemplate<FPixelClassFlt32Mono>& plane, const NoiseModel& noise, float threshold,
                       const FRect& area, const FUnicodeStr& mode);
 

@@ -1,0 +1,191 @@
+#include "Library/lib_PixelProc2/Src/BadPixelZt7/BlueDespeckle.h"
+
+#include <algorithm>
+#include <cfloat>
+#include <cmath>
+
+#include "Library/lib_PixelProc2/Src/BadPixelZt7/FilterInPlace.h"
+#include "Library/lib_PixelProc2/Src/Work/Lanes.h"
+#include "Library/lib_Threading/Src/FHiResTimer.h"
+#include "Library/lib_Util/Src/FDebug.h"
+
+namespace FPixelProc2 {
+
+namespace {
+
+using Plane = FPixmapTemplate<FPixelClassFlt32Mono>;
+
+// Eight pixels side by side among their neighbours.
+struct Block {
+    const float* at;  // the first one
+    ptrdiff_t line;   // from there to the pixel below
+    int x, y, count;  // those behind `count` mean nothing
+    Float8 v;
+
+    Float8 Beside(int dx, int dy) const { return LoadFloat8(at + dy * line + dx); }
+};
+
+struct Range {
+    Float8 high, low;
+
+    void Include(Float8 v) {
+        high = Max8(high, v);
+        low = Min8(low, v);
+    }
+};
+
+// Pulls the pixels in an area, its last row and column included, back to the edge of their range. `getRange(block)`
+// tells it, `isSpeck(block, edge, distance)` which of those outside are too far out.
+template <class GetRange, class IsSpeck>
+void PullIntoRange(Plane& plane, const FRect& area, int reach, const GetRange& getRange, const IsSpeck& isSpeck) {
+    FHiResTimer timer;
+    timer.Start();
+    auto pullRow = [&](const PaddedPlanes& planes, int y, Changes<FPixelClassFlt32Mono>& changes) {
+        for (int x = area.GetLeft(); x <= area.GetRight(); x += 8) {
+            const float* at = planes.Row(0, y) + x;
+            Block block{at, planes.GetLine(), x, y, std::min(8, area.GetRight() + 1 - x), LoadFloat8(at)};
+            Range range = getRange(block);
+            Int8 above = block.v > range.high, outside = above | (block.v < range.low);
+            Float8 edge = above ? range.high : range.low;
+            Float8 distance = above ? block.v - range.high : range.low - block.v;
+            Int8 specks = outside & isSpeck(block, edge, distance);
+            if (!Any8(specks)) continue;
+            for (int i = 0; i < block.count; ++i)
+                if (specks[i] != 0) changes.push_back({plane.PixelAt(x + i, y), {edge[i]}});
+        }
+    };
+    FilterInPlace(plane, area.GetTop(), area.GetBottom(), reach, pullRow);
+    FDebugPrintf("DespeckleBlueZt7() Threaded Time: %gs\n", timer.Elapsed());
+}
+
+// Of the eight neighbours; above and below only those in the columns from first to last.
+Range GetClosestRange(const Block& block, int first, int last) {
+    Range range{block.Beside(-1, 0), block.Beside(-1, 0)};
+    range.Include(block.Beside(1, 0));
+    for (int dy : {-1, 1}) {
+        Float8 left = block.Beside(-1, dy), middle = block.Beside(0, dy), right = block.Beside(1, dy);
+        if (block.x == first) left[0] = middle[0];
+        if (last - block.x < 8) right[last - block.x] = middle[last - block.x];
+        range.Include(left);
+        range.Include(middle);
+        range.Include(right);
+    }
+    return range;
+}
+
+template <class IsSpeck>
+void PullIntoRange(Plane& plane, const IsSpeck& isSpeck) {
+    const int last = plane.GetCols() - 1;
+    PullIntoRange(
+        plane, {1, 1, last - 1, plane.GetRows() - 2}, 1,
+        [=](const Block& block) { return GetClosestRange(block, 0, last); }, isSpeck);
+}
+
+// In dark places specks of several pixels don't hide each other: there the range leaves out the highest and lowest of
+// the 24 pixels around, and where it is darker still the two highest and lowest.
+constexpr float kDark = 576, kDarker = 288, kLimit = 16383;
+
+void NarrowInTheDark(const Block& block, Range& range) {
+    Float8 darkest = Min8(range.low, block.v);
+    range.high = Min8(range.high, AllFloat8(kLimit));
+    range.low = Max8(range.low, AllFloat8(-kLimit));
+    if (!Any8(darkest < kDark)) return;
+
+    Float8 high[3] = {AllFloat8(-FLT_MAX), AllFloat8(-FLT_MAX), AllFloat8(-FLT_MAX)};
+    Float8 low[3] = {AllFloat8(FLT_MAX), AllFloat8(FLT_MAX), AllFloat8(FLT_MAX)};
+    for (int dy = -2; dy <= 2; ++dy) {
+        for (int dx = -2; dx <= 2; ++dx) {
+            if (dx == 0 && dy == 0) continue;
+            Float8 higher = block.Beside(dx, dy), lower = higher;
+            for (int rank = 0; rank < 3; ++rank) {
+                Float8 displaced = Min8(high[rank], higher);
+                high[rank] = Max8(high[rank], higher);
+                higher = displaced;
+                displaced = Max8(low[rank], lower);
+                low[rank] = Min8(low[rank], lower);
+                lower = displaced;
+            }
+        }
+    }
+    Int8 dark = darkest < kDark, darker = darkest < kDarker;
+    range.high = dark ? Min8(range.high, darker ? high[2] : high[1]) : range.high;
+    range.low = dark ? Max8(range.low, darker ? low[2] : low[1]) : range.low;
+}
+
+// The frames of a composition. Each knows the noise at its own level, and counts less where it is close to saturation
+// or to black.
+class ComposedNoise {
+public:
+    ComposedNoise(const NoiseModel& noise, const double* gains, const float* keys) : m_Noise(noise) {
+        for (int i = 0; i < kMostFrames; ++i)
+            if (keys[i] < FLT_MAX) m_aGains.push_back(gains[i]);
+    }
+
+    // Not-a-number without frames.
+    float Variance(float v) const {
+        float weights = 0, sum = 0;
+        for (size_t i = 0; i < m_aGains.size(); ++i) {
+            double gain = m_aGains[i], level = v / gain, u = std::max(level, 0.0);
+            auto variance = static_cast<float>((m_Noise.c2 * (u * u) + m_Noise.c1 * u + m_Noise.c0) * (gain * gain));
+            float weight = 1 / variance;
+            if (i + 1 < m_aGains.size()) weight = Weigh(weight, 1 / (1 + std::exp((level - 9000) * 0.005)));
+            if (i > 0) weight = Weigh(weight, std::max(1 / (1 + std::exp((300 - level) * 0.015)), double{1.0e-10f}));
+            weights += weight;
+            sum += weight * variance;
+        }
+        return sum / weights;
+    }
+
+private:
+    static constexpr int kMostFrames = 15;
+    static float Weigh(float weight, double factor) { return static_cast<float>(weight * factor); }
+
+    NoiseModel m_Noise;
+    std::vector<double> m_aGains;
+};
+
+}  // namespace
+
+void DespeckleBlueZt7(Plane& plane, const NoiseModel& noise, float threshold, const FRect& area,
+                      const FUnicodeStr& mode) {
+    constexpr int kMargin = 3;
+    const int scale = mode.Contains("LOW") ? 1 : 2;  // blue pixels a chroma pixel
+    const FRect inside(std::max(scale * area.GetLeft(), kMargin), std::max(scale * area.GetTop(), kMargin),
+                       std::min(scale * area.GetRight(), plane.GetCols() - kMargin),
+                       std::min(scale * area.GetBottom(), plane.GetRows() - kMargin));
+    auto getRange = [&](const Block& block) {
+        Range range = GetClosestRange(block, inside.GetLeft(), inside.GetRight());
+        NarrowInTheDark(block, range);
+        return range;
+    };
+    PullIntoRange(plane, inside, 2, getRange, [&](const Block& block, Float8 edge, Float8 distance) {
+        Float8 shot = noise.c1 * edge + noise.c2 * edge * block.v;
+        return threshold * Sqrt8(noise.c0 + Max8(shot, Float8{})) < distance;
+    });
+}
+
+void DespeckleBlueZt7(Plane& plane, const NoiseModel& noise, float threshold, const Plane* gains) {
+    PullIntoRange(plane, [&](const Block& block, Float8, Float8 distance) {
+        Float8 level = Max8(block.v, Float8{});
+        if (gains) {
+            Float8 gain{};
+            for (int i = 0; i < block.count; ++i) gain[i] = *gains->PixelAt(block.x + i, block.y);
+            level *= gain;
+            distance *= gain;
+        }
+        return threshold * Sqrt8(noise.Variance(level)) < distance;
+    });
+}
+
+void DespeckleBlueZt7(Plane& plane, const NoiseModel& noise, float threshold, const double* frameGains,
+                      const float* frameKeys) {
+    const ComposedNoise composed(noise, frameGains, frameKeys);
+    PullIntoRange(plane, [&](const Block& block, Float8, Float8 distance) {
+        Int8 specks{};
+        for (int i = 0; i < block.count; ++i)
+            specks[i] = distance[i] > 0 && threshold * std::sqrt(composed.Variance(block.v[i])) < distance[i] ? -1 : 0;
+        return specks;
+    });
+}
+
+}  // namespace FPixelProc2
