@@ -1,0 +1,126 @@
+#include "Library/lib_PixelProc2/Src/BadPixelZt7/DarkPairs.h"
+
+#include <algorithm>
+#include <cfloat>
+#include <cmath>
+
+#include "Library/lib_PixelProc2/Src/BadPixelZt7/FilterInPlace.h"
+#include "Library/lib_PixelProc2/Src/BadPixelZt7/OrderStatistics.h"
+#include "Library/lib_PixelProc2/Src/CameraData/CamfileAccess.h"
+#include "Library/lib_PixelProc2/Src/Work/Lanes.h"
+#include "Library/lib_Threading/Src/FHiResTimer.h"
+#include "Library/lib_Util/Src/FDebug.h"
+
+namespace FPixelProc2 {
+
+namespace {
+
+using Plane = FPixmapTemplate<FPixelClassFlt32Mono>;
+
+// A pixel and the one below it, among what lies around them.
+class Pair {
+public:
+    // `at` is the upper one, `line` the way to the lower one.
+    Pair(const float* at, ptrdiff_t line) : m_pAt(at), m_llLine(line) {}
+
+    // Whether both are darker than all around them, and alike.
+    bool IsDark(const NoiseModel& noise, float threshold) const {
+        float upper = At(0, 0), lower = At(0, 1), around = FLT_MAX;
+        for (int dx = -1; dx <= 1; ++dx)
+            for (int dy = -1; dy <= 2; ++dy)
+                if (dx != 0 || dy == -1 || dy == 2) around = std::min(around, At(dx, dy));
+        return around - upper > threshold * noise.Deviation(upper) &&
+               around - lower > threshold * noise.Deviation(lower) &&
+               std::fabs(upper - lower) < 3 * noise.Deviation(upper);
+    }
+
+    // Whether all but one of the pixels farther around are brighter, too.
+    bool IsDarkAmongMany(const NoiseModel& noise, float threshold) const {
+        for (int dy : {0, 1}) {  // around either
+            float window[119];
+            short count = 0;
+            for (int y = dy - 5; y <= dy + 5; ++y)
+                for (int x = -5; x <= 5; ++x)
+                    if (x != 0 || (y != 0 && y != 1)) window[count++] = At(x, y);
+            if (!(FindSecondMin(window, count) - At(0, dy) > threshold * noise.Deviation(At(0, dy)))) return false;
+        }
+        return true;
+    }
+
+    // The upper or the lower pixel, made from those across it in the direction that varies less.
+    float Fill(int dy) const {
+        float block[9];
+        short count = 0;
+        for (int y = dy - 1; y <= dy + 1; ++y)
+            for (int x = -1; x <= 1; ++x) block[count++] = At(x, y);
+
+        float down = Bend(2, 0, 0, 1) + Bend(-2, 0, 0, 1), across = Bend(0, -2, 1, 0) + Bend(0, 2, 1, 0);
+        float filled = std::fabs(across) >= std::fabs(down) ? (At(0, dy - 2) + At(0, dy + 2)) * 0.5f
+                                                            : (At(-2, dy) + At(2, dy)) * 0.5f;
+        return std::min(filled, FindThirdMax(block, count));
+    }
+
+private:
+    float At(int x, int y) const { return m_pAt[y * m_llLine + x]; }
+    // How far a pixel lies off the line between its neighbours on either side.
+    float Bend(int x, int y, int stepX, int stepY) const {
+        return 2 * At(x, y) - At(x - stepX, y - stepY) - At(x + stepX, y + stepY);
+    }
+
+    const float* m_pAt;
+    ptrdiff_t m_llLine;
+};
+
+}  // namespace
+
+void DarkPixelPairOffsetBlueZt7(Plane& plane, std::span<const FBadPixelLumaZt7> defects,
+                                const DefectSelection& selection, const FCamdata& data, const SensorProfile& profile,
+                                uint32_t cameraType) {
+    const bool newest = cameraType == profile.cameraTypes[0];
+    std::span<const float> gains =
+        GetVectorFromCamfile<float>(newest ? profile.sensorGainFull : "SensorAdjustmentGainFact", data, 3);
+    if (gains.empty()) return;
+    DefectMap unsound(plane);
+    MarkDefects(plane, defects, selection, [&](const FBadPixelLumaZt7& defect, int x, int y) {
+        if (defect.PixelKind() < FBadPixelLumaZt7::DarkPair) unsound.Set(x, y);
+    });
+    MarkDefects(plane, defects, selection, [&](const FBadPixelLumaZt7& defect, int x, int y) {
+        if (defect.PixelKind() != FBadPixelLumaZt7::DarkPair || defect.NeighbourMask() == 0) return;
+        float brightest = -FLT_MAX;
+        for (int row = y - 1; row <= y + 1; ++row)
+            for (int col = x - 1; col <= x + 1; ++col)
+                brightest = std::max(brightest, unsound.At(col, row) ? 0 : plane.PixelAt(col, row)->v);
+        FPixelClassFlt32Mono& pixel = *plane.PixelAt(x, y);
+        pixel = std::min(brightest, pixel + static_cast<float>(defect.DarkPairOffset()) * gains[2]);
+    });
+}
+
+void DespeckleDarkPairsBlueZt7(Plane& plane, const NoiseModel& noise, float threshold, float least) {
+    constexpr int kReach = 6;  // a window around the lower pixel
+    FHiResTimer timer;
+    timer.Start();
+    const int cols = plane.GetCols(), rows = plane.GetRows();
+    auto fillRow = [&](const PaddedPlanes& planes, int y, Changes<FPixelClassFlt32Mono>& changes) {
+        if (y % 2 != 0) return;
+        const ptrdiff_t line = planes.GetLine();
+        for (int x = 2; x < cols - 2; x += 8) {
+            const float* at = planes.Row(0, y) + x;
+            Float8 around = Min8(LoadFloat8(at - line), LoadFloat8(at + 2 * line));
+            for (int dy = -1; dy <= 2; ++dy)
+                for (int dx : {-1, 1}) around = Min8(around, LoadFloat8(at + dy * line + dx));
+            Int8 dark = (around - LoadFloat8(at) > least) & (around - LoadFloat8(at + line) > least);
+            if (!Any8(dark)) continue;
+            for (int i = 0; i < std::min(8, cols - 2 - x); ++i) {
+                Pair pair(at + i, line);
+                if (dark[i] == 0 || !pair.IsDark(noise, threshold)) continue;
+                bool hasWindows = x + i >= 5 && x + i < cols - 5 && y >= 5 && y < rows - 6;
+                if (hasWindows && !pair.IsDarkAmongMany(noise, threshold)) continue;
+                for (int dy : {0, 1}) changes.push_back({plane.PixelAt(x + i, y + dy), {pair.Fill(dy)}});
+            }
+        }
+    };
+    FilterInPlace(plane, 2, rows - 4, kReach, fillRow);
+    FDebugPrintf("DespeckleDarkPairsBlueZt7() Time: %gs\n", timer.Elapsed());
+}
+
+}  // namespace FPixelProc2
