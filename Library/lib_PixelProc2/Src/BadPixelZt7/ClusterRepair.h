@@ -6,6 +6,12 @@
 #include "Library/lib_PixelProc2/Src/BadPixelZt7/DefectTables.h"
 #include "Library/lib_PixelProc2/Src/Pixmaps/FPixmap.h"
 
+// Copy a block of a 5 x 5 matrix: turned clockwise, mirrored at its diagonal, upside down, or left to right.
+void RotateMat90Clock(float (*target)[5], const float (*source)[5], short rows, short cols);
+void RotateMat90AClock(float (*target)[5], const float (*source)[5], short rows, short cols);
+void FlipMatUpDown(float (*target)[5], const float (*source)[5], short rows, short cols);
+void FlipMatLeftRight(float (*target)[5], const float (*source)[5], short rows, short cols);
+
 namespace FPixelProc2 {
 
 // Listed groups of defects are filled pixel by pixel, in place: each gets the value of the pixel nearby whose
