@@ -51,7 +51,7 @@ constinit const SensorProfile kCorvelProfile = {
     .binningFrame = {3328, 2240},
     .gainKnots = 26,
     .gainKnotSpacing = 16,
-    .gainCurveLength = 401,
+    .gainsByRayAngles = true,
     .full = {0, 0, {296, 16, 104, 116, 8, 388}, 0},
     .cropped = {200, 288, {96, 16, 104, 4, 8, 344}, 22},
 };

@@ -55,7 +55,7 @@ constinit const SensorProfile kPellionProfile = {
     .binningFrame = {0, 0},
     .gainKnots = 21,
     .gainKnotSpacing = 17,
-    .gainCurveLength = 341,
+    .gainsByRayAngles = false,
     .full = kFrame,
     .cropped = kFrame,
 };

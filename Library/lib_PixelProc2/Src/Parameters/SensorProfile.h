@@ -77,7 +77,10 @@ struct SensorProfile {
 
     FRect binningArea;   // what counts when pixels are binned
     FSize binningFrame;  // the frame it belongs to (any other is binned whole); 0 x 0: every frame
-    int gainKnots, gainKnotSpacing, gainCurveLength;
+
+    // Of the phase-detect pixels.
+    int gainKnots, gainKnotSpacing;
+    bool gainsByRayAngles;  // else by illumination and chief ray
     Readout full;
     Readout cropped;
 

@@ -1,9 +1,8 @@
 #pragma once
 
-#include <cstdint>
 #include <span>
 
-#include "Library/lib_PixelProc2/Src/CameraData/DefectRecords.h"
+#include "Library/lib_PixelProc2/Src/BadPixelZt7/DefectTables.h"
 #include "Library/lib_PixelProc2/Src/CameraData/FCamdata.h"
 #include "Library/lib_PixelProc2/Src/Parameters/SensorProfile.h"
 #include "Library/lib_PixelProc2/Src/Pixmaps/FPixmap.h"
@@ -14,8 +13,9 @@
 void Zt7FPPDCorrectionChroma(FPixmapTemplate<FPixelClassFlt32RGB>& picture, const FCamdata& data, bool onlyRedAndGreen,
                              const SensorProfile& profile, const Readout& readout);
 
-// On the blue plane they are pairs, one above the other. Where defects of at least the class `badness` or the picture
-// itself make gains unreliable, a pair is made from its surroundings.
+// On the blue plane they are pairs, one above the other. Where selected defects or the picture itself make gains
+// unreliable, a pair is made from its surroundings.
 void Zt7FPPDCorrectionLuma(FPixmapTemplate<FPixelClassFlt32Mono>& plane,
-                           std::span<const FPixelProc2::FBadPixelLumaZt7> defects, uint32_t badness,
-                           const FCamdata& data, const SensorProfile& profile, const Readout& readout);
+                           std::span<const FPixelProc2::FBadPixelLumaZt7> defects,
+                           const FPixelProc2::DefectSelection& selection, const FCamdata& data,
+                           const SensorProfile& profile);
