@@ -50,13 +50,6 @@ void ReadChannels(const Table& table) {
     for (int i = 0; table && i < 3; i++) Read(table->GetChannel(i), table->GetSize() * sizeof *table->GetChannel(i));
 }
 
-template <class Pixel>
-void ReadPicture(const char* name, const FCamdata& data) {
-    const auto picture = CreatePixmapFromCamfileImage<Pixel>(name, data);
-    for (int y = 0; picture && y < picture->GetRows(); y++)
-        Read(picture->GetRowPtr(y), picture->GetCols() * sizeof(Pixel));
-}
-
 void ReadEntry(const char* name, const FCamdata& data) {
     ReadElements<int16_t>(name, data);
     ReadElements<int32_t>(name, data);
@@ -69,12 +62,6 @@ void ReadEntry(const char* name, const FCamdata& data) {
     GetColorMatrixFromCamfile(name, data);
     ReadChannels(CreateCLUTFromCamfile(name, data));
     ReadChannels(CreateCLUTFromCamfileUINT16(name, data));
-    ReadPicture<FPixelClass16SMono>(name, data);
-    ReadPicture<FPixelClass48SRGB>(name, data);
-    ReadPicture<FPixelClass24RGB>(name, data);
-    if (const auto curve = CreateInterpLUTFromCamfile(name, data)) Read(curve->m_apfOutput[2], 4 * curve->m_uiSize);
-    if (const auto gains = CreateSpatialGainFromCamfile(name, data))
-        for (uint32_t y = 0; y < gains->GetRows(); y++) Read(gains->GetRowPtr(y), 4 * gains->GetCols());
 
     unsigned int length;
     const char* text = data.FindTextBlock(name, length);

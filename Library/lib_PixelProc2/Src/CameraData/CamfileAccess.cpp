@@ -30,11 +30,6 @@ FColorMatrix Matrix(std::span<const float> nine) {
     return matrix;
 }
 
-template <class T>
-FColorInt Color(std::span<const T> three) {
-    return three.empty() ? FColorInt() : FColorInt(three[0], three[1], three[2]);
-}
-
 template <size_t count>
 std::array<FColorMatrix, count> Matrices(const char* name, const FCamdata& data) {
     std::array<FColorMatrix, count> matrices;
@@ -93,8 +88,9 @@ int GetScalarFromCamfile(const char* name, const FCamdata& data, int def) {
     }
 }
 
-float GetISOFromCamfile(const char* name, const FCamdata& data) {
+float GetISOFromCamfile(const char* name, const FCamdata& data, uint32_t otherwise) {
     float iso = GetFloatFromCamfile(name, data);
+    if (iso == 0) iso = static_cast<float>(otherwise);
     return iso == 0 ? 100 : iso;
 }
 
@@ -106,14 +102,6 @@ uint32_t GetCamsysVersionFromCamfile(const FCamdata& data) {
 FColorFloat GetFColorFloatFromCamfile(const char* name, const FCamdata& data, const FColorFloat& def) {
     std::span<const float> color = GetMatrixFromCamfile<float>(name, data, {3});
     return color.empty() ? def : FColorFloat(color[0], color[1], color[2]);
-}
-
-FColorInt GetFColorInt16FromCamfile(const char* name, const FCamdata& data) {
-    return Color(GetMatrixFromCamfile<int16_t>(name, data, {3}));
-}
-
-FColorInt GetFColorInt32FromCamfile(const char* name, const FCamdata& data) {
-    return Color(GetMatrixFromCamfile<int32_t>(name, data, {3}));
 }
 
 // Stored with the last column and row; ours end behind them.
@@ -143,22 +131,6 @@ std::array<FColorMatrix, 3> CreatColorTempAdjustColorMatrix(const char* name, co
     return Matrices<3>(name, data);
 }
 
-std::array<float, 27> GetPostPolyFromCamfile(const char* name, const FCamdata& data) {
-    std::array<float, 27> coefficients{};
-    std::ranges::copy(GetMatrixFromCamfile<float>(name, data, {3, 9}), coefficients.begin());
-    return coefficients;
-}
-
-std::array<FColorFloat, 4> GetDarkDriftFromCamfile(const char* name, const FCamdata& data) {
-    std::array<FColorFloat, 4> colors;
-    std::span<const float> f = GetMatrixFromCamfile<float>(name, data, {2, 3, 2});  // channels in the middle
-    for (size_t i = 0; i < 4 && !f.empty(); i++) {
-        size_t red = i / 2 * 6 + i % 2;
-        colors[i] = {f[red], f[red + 2], f[red + 4]};
-    }
-    return colors;
-}
-
 std::vector<FPixelProc2::ColorTempTableInfo> CreatColorTempTableInfo(const char* name, const FCamdata& data) {
     constexpr size_t rows = 28, columns = 12;
     std::span<const float> elements = GetMatrixFromCamfile<float>(name, data, {rows, columns});
@@ -173,12 +145,6 @@ const float* MultiAxisColorCorrectionData(const char* name, const FCamdata& data
     return GetMatrixFromCamfile<float>(name, data, {2, 5, 21}).data();
 }
 
-std::optional<CamfileLUT> CreateLUTFromCamfile(const char* name, const FCamdata& data) {
-    std::span<const int16_t> elements = GetVectorFromCamfile<int16_t>(name, data);
-    if (elements.empty()) return {};
-    return CamfileLUT(elements.data(), static_cast<uint32_t>(elements.size()));
-}
-
 std::optional<CamfileCLUT> CreateCLUTFromCamfile(const char* name, const FCamdata& data) {
     return ThreeTables<int16_t, FColorInt16>(name, data);
 }
@@ -186,34 +152,3 @@ std::optional<CamfileCLUT> CreateCLUTFromCamfile(const char* name, const FCamdat
 std::optional<CamfileCLUTUInt16> CreateCLUTFromCamfileUINT16(const char* name, const FCamdata& data) {
     return ThreeTables<uint16_t, FColorUInt16>(name, data);
 }
-
-std::optional<CamfileInterpLUT> CreateInterpLUTFromCamfile(const char* name, const FCamdata& data) {
-    std::span<const float> elements = GetMatrixFromCamfile<float>(name, data, {3, 2, 0});
-    if (elements.empty()) return {};
-    size_t size = elements.size() / 6;
-    auto row = [&](size_t index) { return &elements[index * size]; };
-    return CamfileInterpLUT{{row(0), row(2), row(4)}, {row(1), row(3), row(5)}, static_cast<uint32_t>(size)};
-}
-
-std::optional<FPixelProc2::F2DTable<const float>> CreateSpatialGainFromCamfile(const char* name, const FCamdata& data) {
-    const FCamMatrix* matrix = data.FindMatrix(name, FCamMatrix::FLOAT32, 3, nullptr);
-    std::span<const float> elements = GetMatrixFromCamfile<float>(name, data, {0, 0, 3});
-    if (elements.empty()) return {};
-    return FPixelProc2::F2DTable<const float>(elements.data(), 3 * matrix->GetDimSize(1), matrix->GetDimSize(0));
-}
-
-template <class Pixel>
-std::optional<FPixmapTemplate<Pixel>> CreatePixmapFromCamfileImage(const char* name, const FCamdata& data) {
-    constexpr bool mono = std::is_same_v<Pixel, FPixelClass16SMono>;
-    constexpr FCamMatrix::Type type = sizeof(typename Pixel::Sample) == 1 ? FCamMatrix::UINT8 : FCamMatrix::INT16;
-    const FCamMatrix* matrix = data.FindMatrix(name, type, mono ? 2 : 3, nullptr);
-    if (!matrix || matrix->GetElementCount() == 0 || (!mono && matrix->GetDimSize(2) != 3)) return {};
-    const void* pixels = type == FCamMatrix::UINT8 ? static_cast<const void*>(matrix->GetDataUINT8())
-                                                   : static_cast<const void*>(matrix->GetDataINT16());
-    return FPixmapTemplate<Pixel>(const_cast<void*>(pixels), static_cast<int>(matrix->GetDimSize(1)),
-                                  static_cast<int>(matrix->GetDimSize(0)));
-}
-template std::optional<FPixmapTemplate<FPixelClass16SMono>> CreatePixmapFromCamfileImage(const char*, const FCamdata&);
-template std::optional<FPixmapTemplate<FPixelClass48SRGB>> CreatePixmapFromCamfileImage(const char*, const FCamdata&);
-template std::optional<FPixmapTemplate<FPixelClass48RGB>> CreatePixmapFromCamfileImage(const char*, const FCamdata&);
-template std::optional<FPixmapTemplate<FPixelClass24RGB>> CreatePixmapFromCamfileImage(const char*, const FCamdata&);

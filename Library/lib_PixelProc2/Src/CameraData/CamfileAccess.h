@@ -45,12 +45,6 @@ const T* ElementsFromCamfile(std::span<const T> elements, unsigned int& count) {
 inline const int16_t* GetVectorINT16FromCamfile(const char* name, const FCamdata& data, unsigned int& count) {
     return ElementsFromCamfile(GetVectorFromCamfile<int16_t>(name, data), count);
 }
-inline const int32_t* GetVectorINT32FromCamfile(const char* name, const FCamdata& data, unsigned int& count) {
-    return ElementsFromCamfile(GetVectorFromCamfile<int32_t>(name, data), count);
-}
-inline const uint32_t* GetVectorUINT32FromCamfile(const char* name, const FCamdata& data, unsigned int& count) {
-    return ElementsFromCamfile(GetVectorFromCamfile<uint32_t>(name, data), count);
-}
 inline const float* GetVectorFloatFromCamfile(const char* name, const FCamdata& data, unsigned int& count) {
     return ElementsFromCamfile(GetVectorFromCamfile<float>(name, data), count);
 }
@@ -74,19 +68,6 @@ inline const uint16_t* GetBadPixelClusterLumaZt7PtrFromCamfile(const char* name,
                                                                unsigned int& count) {
     return ElementsFromCamfile(GetDefectTableFromCamfile(name, data), count);
 }
-// Of older cameras.
-inline const uint32_t* GetBadPixelPtrFromCamfile(const char* name, const FCamdata& data, unsigned int& count) {
-    return GetVectorUINT32FromCamfile(name, data, count);
-}
-inline const uint16_t* GetBadPixelZt6PtrFromCamfile(const char* name, const FCamdata& data, unsigned int& count) {
-    return ElementsFromCamfile(GetMatrixFromCamfile<uint16_t>(name, data, {0, 0}), count);
-}
-inline const uint16_t* GetBadPixelClusterPtrFromCamfile(const char* name, const FCamdata& data, unsigned int& count) {
-    return ElementsFromCamfile(GetDefectTableFromCamfile(name, data), count);
-}
-inline const char* GetTextFromCamfile(const char* name, const FCamdata& data, unsigned int& length) {
-    return data.FindTextBlock(name, length);
-}
 
 // Single numbers.
 template <class T, class Answer = T>
@@ -100,12 +81,6 @@ inline float GetFloatFromCamfile(const char* name, const FCamdata& data, float d
 inline int GetInt16FromCamfile(const char* name, const FCamdata& data, int def = 0) {
     return GetValueFromCamfile<int16_t>(name, data, def);
 }
-inline int GetInt32FromCamfile(const char* name, const FCamdata& data, int def = 0) {
-    return GetValueFromCamfile<int32_t>(name, data, def);
-}
-inline unsigned int GetUint32FromCamfile(const char* name, const FCamdata& data, unsigned int def = 0) {
-    return GetValueFromCamfile<uint32_t>(name, data, def);
-}
 inline unsigned int GetUint16FromCamfile(const char* name, const FCamdata& data, unsigned int def = 0) {
     return GetValueFromCamfile<uint16_t>(name, data, def);
 }
@@ -115,22 +90,19 @@ inline unsigned int GetUint8FromCamfile(const char* name, const FCamdata& data, 
 // Of any type but 16 bits with a sign; a float is cut towards zero.
 int GetScalarFromCamfile(const char* name, const FCamdata& data, int def);
 
-// "CaptureISO" or "SensorISO"; 100 when missing or 0, so that gains made of it are 1.
-float GetISOFromCamfile(const char* name, const FCamdata& data);
+// "CaptureISO" or "SensorISO". When it is missing or 0, `otherwise` counts, such as what the caller's record tells, and
+// without that 100, so that gains made of it are 1.
+float GetISOFromCamfile(const char* name, const FCamdata& data, uint32_t otherwise = 0);
 // "CamsysVersion" as one number: 2001003 is 2.1.3. 0 when missing.
 uint32_t GetCamsysVersionFromCamfile(const FCamdata& data);
 
 // Zeros when missing, unless there is a default.
 FColorFloat GetFColorFloatFromCamfile(const char* name, const FCamdata& data, const FColorFloat& def = {});
-FColorInt GetFColorInt16FromCamfile(const char* name, const FCamdata& data);
-FColorInt GetFColorInt32FromCamfile(const char* name, const FCamdata& data);
 FRect GetRectFromCamfile(const char* name, const FCamdata& data);
 FPixelProc2::SpecialPixInfo GetSpecialPixInfoFromCamfile(const char* name, const FCamdata& data);
 FColorMatrix GetColorMatrixFromCamfile(const char* name, const FCamdata& data);
 std::array<FColorMatrix, 2> CreatColorTempMatrix(const char* name, const FCamdata& data);
 std::array<FColorMatrix, 3> CreatColorTempAdjustColorMatrix(const char* name, const FCamdata& data);
-std::array<float, 27> GetPostPolyFromCamfile(const char* name, const FCamdata& data);
-std::array<FColorFloat, 4> GetDarkDriftFromCamfile(const char* name, const FCamdata& data);
 
 // 28 rows, or one with the defaults when missing.
 std::vector<FPixelProc2::ColorTempTableInfo> CreatColorTempTableInfo(const char* name, const FCamdata& data);
@@ -138,25 +110,8 @@ std::vector<FPixelProc2::ColorTempTableInfo> CreatColorTempTableInfo(const char*
 // The 2 x 5 x 21 coefficients of the multi-axis colour correction, or null.
 const float* MultiAxisColorCorrectionData(const char* name, const FCamdata& data);
 
-// Tables and pictures; nothing when missing.
-using CamfileLUT = FPixelProc2::FLUTTemplate<const int16_t, FColorInt16>;
+// Tables of three channels; nothing when missing.
 using CamfileCLUT = FPixelProc2::FCLUTTemplate<const int16_t, FColorInt16>;
 using CamfileCLUTUInt16 = FPixelProc2::FCLUTTemplate<const uint16_t, FColorUInt16>;
-std::optional<CamfileLUT> CreateLUTFromCamfile(const char* name, const FCamdata& data);
 std::optional<CamfileCLUT> CreateCLUTFromCamfile(const char* name, const FCamdata& data);
 std::optional<CamfileCLUTUInt16> CreateCLUTFromCamfileUINT16(const char* name, const FCamdata& data);
-
-// Input and output values of an interpolated curve for each channel.
-struct CamfileInterpLUT {
-    const float* m_apfInput[3];
-    const float* m_apfOutput[3];
-    uint32_t m_uiSize;
-};
-std::optional<CamfileInterpLUT> CreateInterpLUTFromCamfile(const char* name, const FCamdata& data);
-
-// Three gains at each point of a grid, which lie side by side: point (x, y) begins at column 3x.
-std::optional<FPixelProc2::F2DTable<const float>> CreateSpatialGainFromCamfile(const char* name, const FCamdata& data);
-
-// A small picture, for FPixelClass16SMono, 48SRGB, 48RGB and 24RGB. Not to be written to.
-template <class Pixel>
-std::optional<FPixmapTemplate<Pixel>> CreatePixmapFromCamfileImage(const char* name, const FCamdata& data);

@@ -78,6 +78,8 @@ TEST_F(CamfileAccess, VersionAndSensitivityHaveDefaults) {
     EXPECT_EQ(GetISOFromCamfile("CaptureISO", Data()), 100);
     EXPECT_EQ(GetISOFromCamfile("SensorISO", Data()), 400);
     EXPECT_EQ(GetISOFromCamfile("None", Data()), 100);
+    EXPECT_EQ(GetISOFromCamfile("CaptureISO", Data(), 800), 800);
+    EXPECT_EQ(GetISOFromCamfile("SensorISO", Data(), 800), 400);
 }
 
 TEST_F(CamfileAccess, CamsysVersionIsOneNumber) {
@@ -89,22 +91,17 @@ TEST_F(CamfileAccess, ColoursAreasAndMatrices) {
     Put<int32_t>("Area", {4}, {10, 20, 109, 219});
     Put<int32_t>("Endless", {4}, {0, 0, INT32_MAX, 9});
     Put<uint16_t>("Grid", {2, 2}, {1, 2, 65535, 4});
-    Put<int16_t>("Black", {3}, {-1, 2, 3});
     PutFloats("Color", {3});
     PutFloats("Two", {2, 3, 3});
-    PutFloats("Drift", {2, 3, 2});
     PutFloats("Temperatures", {28, 12});
     PutFloats("TooFew", {27, 12});
     EXPECT_EQ(GetRectFromCamfile("Area", Data()), FRect(10, 20, 110, 220));
     EXPECT_EQ(GetRectFromCamfile("Endless", Data()), FRect());
-    EXPECT_EQ(GetFColorInt16FromCamfile("Black", Data()), FColorInt(-1, 2, 3));
     EXPECT_EQ(GetFColorFloatFromCamfile("Color", Data()), FColorFloat(1, 2, 3));
     EXPECT_EQ(GetFColorFloatFromCamfile("None", Data(), FColorFloat(9)), FColorFloat(9));
     EXPECT_EQ(GetSpecialPixInfoFromCamfile("Grid", Data()).stepX, -1);
     EXPECT_EQ(CreatColorTempMatrix("Two", Data())[1], FColorMatrix(10, 11, 12, 13, 14, 15, 16, 17, 18));
     EXPECT_EQ(CreatColorTempAdjustColorMatrix("Two", Data())[0], FColorMatrix());
-    EXPECT_EQ(GetDarkDriftFromCamfile("Drift", Data())[1], FColorFloat(2, 4, 6));
-    EXPECT_EQ(GetDarkDriftFromCamfile("Drift", Data())[2], FColorFloat(7, 9, 11));
 
     auto temperatures = CreatColorTempTableInfo("Temperatures", Data());
     ASSERT_EQ(temperatures.size(), 28u);
@@ -114,31 +111,18 @@ TEST_F(CamfileAccess, ColoursAreasAndMatrices) {
     EXPECT_EQ(CreatColorTempTableInfo("TooFew", Data()).size(), 1u);
 }
 
-TEST_F(CamfileAccess, TablesAndPictures) {
+TEST_F(CamfileAccess, Tables) {
     std::vector<uint16_t> counting(12);
     std::iota(counting.begin(), counting.end(), uint16_t{0});
     Put("Three", {3, 4}, counting);
     Put("Four", {4, 3}, counting);
     Put<uint16_t>("Nothing", {3, 0}, {});
-    Put<int16_t>("Picture", {1, 2, 3}, {1, 2, 3, 4, 5, 6});
-    PutFloats("Curve", {3, 2, 4});
     auto table = CreateCLUTFromCamfileUINT16("Three", Data());
     ASSERT_TRUE(table);
     EXPECT_EQ((*table)[99], (FColorUInt16{3, 7, 11}));
     EXPECT_FALSE(CreateCLUTFromCamfileUINT16("Four", Data()));
     EXPECT_FALSE(CreateCLUTFromCamfileUINT16("Nothing", Data()));
     EXPECT_EQ(GetDefectTableFromCamfile("Four", Data()).size(), 12u);
-
-    auto curve = CreateInterpLUTFromCamfile("Curve", Data());
-    ASSERT_TRUE(curve);
-    EXPECT_EQ(curve->m_apfInput[1][0], 9);
-    EXPECT_EQ(curve->m_apfOutput[2][3], 24);
-
-    auto picture = CreatePixmapFromCamfileImage<FPixelClass48SRGB>("Picture", Data());
-    ASSERT_TRUE(picture);
-    EXPECT_EQ(picture->GetCols(), 2);
-    EXPECT_EQ(picture->PixelAt(1, 0)->b, 6);
-    EXPECT_FALSE(CreatePixmapFromCamfileImage<FPixelClass24RGB>("Picture", Data()));
 }
 
 }  // namespace
