@@ -14,6 +14,7 @@ inline FColorFloat32 RGB2HSV(const FColorFloat32& rgb) {
     if (rgb.r == high) {
         hue = (rgb.g - rgb.b) / range;
         if (hue < 0) hue += 6;
+        if (hue >= 6) hue = 0;  // from just below 0
     } else if (rgb.g == high) {
         hue = (rgb.b - rgb.r) / range + 2;
     } else {
