@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 #include <type_traits>
 #include <utility>
 #include <vector>
@@ -136,23 +135,6 @@ void CopyTurned(const FPixmapTemplate<Source>& source, const Placement& place, c
 template <class Pixel>
 constexpr bool kIsPlane = sizeof(Pixel) == sizeof(typename Pixel::Sample);
 
-// Makes samples of computed values: whole numbers are cut off towards 0.
-template <class Sample>
-struct Conversion {
-    static constexpr bool kWhole = std::is_integral_v<Sample>;
-    double rounding = 0;
-    double low = std::numeric_limits<Sample>::lowest(), high = std::numeric_limits<Sample>::max();
-    bool limits = kWhole;
-
-    auto operator()(Double4 values) const {
-        if (limits) values = Limit(values + rounding, low, high);
-        if constexpr (kWhole)
-            return ToInt4(values);
-        else
-            return ToFloat4(values);
-    }
-};
-
 // What goes into a target pixel: all of it, or the sample of a plane. In a colour picture that is blue.
 template <class Source, class Target>
 using PartOf = std::conditional_t<kIsPlane<Source>, typename Target::Sample, Target>;
@@ -189,25 +171,22 @@ FRect FillEdges(const Placement& place, const FPixmapTemplate<Target>& target, c
     return inside;
 }
 
-// Four rows are worked on side by side, in the lanes of all values.
-struct FourRows {
-    int rows[4];          // the last one fills up the four
-    Float4 weights[256];  // 4 x 4 for each place between two pixels along the row
+// What four rows add to the weights of a place: 4 x 4 in the lanes of the rows for each place between two pixels.
+struct RowWeights {
+    Float4 weights[256];
 
-    FourRows(const Placement& place, const float* kernel, int first, int last) {
+    RowWeights(const Placement& place, const float* kernel, const FourRows& four) {
         const float* kernels[4];
-        for (int i = 0; i < 4; ++i) {
-            rows[i] = std::min(first + i, last);
-            kernels[i] = kernel + place.y.PlaceAt(rows[i]) * 256;
-        }
+        for (int i = 0; i < 4; ++i) kernels[i] = kernel + place.y.PlaceAt(four[i]) * 256;
         ToColumns(kernels, 256, weights);
     }
+    const Float4* At(int place) const { return weights + place * 16; }
 };
 
 // Blends the source pixels around the places `first` to `end` of the rows. `columns` is scratch memory.
 template <class Source, class Sum>
-void Blend(const FPixmapTemplate<Source>& source, const Placement& place, const FourRows& four, int first, int end,
-           Float4* columns, Sum* sums) {
+void Blend(const FPixmapTemplate<Source>& source, const Placement& place, const FourRows& four,
+           const RowWeights& weights, int first, int end, Float4* columns, Sum* sums) {
     using Sample = typename Source::Sample;
     constexpr int kChannels = kIsPlane<Source> ? 1 : 3;
     const auto [left, right] = std::minmax({place.x.PixelAt(first), place.x.PixelAt(end - 1)});
@@ -215,13 +194,13 @@ void Blend(const FPixmapTemplate<Source>& source, const Placement& place, const 
     for (int tap = 0; tap < 4; ++tap) {
         const Sample* from[4];
         for (int i = 0; i < 4; ++i) {
-            int row = place.y.PixelAt(four.rows[i]) - 1 + tap;
+            int row = place.y.PixelAt(four[i]) - 1 + tap;
             from[i] = reinterpret_cast<const Sample*>(source.PixelAt(left - 1, row));
         }
         ToColumns(from, length, columns + tap * length);
     }
     for (int x = first; x < end; ++x) {
-        const Float4* weight = four.weights + place.x.PlaceAt(x) * 16;
+        const Float4* weight = weights.At(place.x.PlaceAt(x));
         const Float4* column = columns + (place.x.PixelAt(x) - left) * kChannels;
         Sum sum[kChannels]{};
 #pragma GCC unroll 1  // unrolled, one channel is added up after the other, and every addition waits for the last
@@ -243,11 +222,11 @@ void PutSums(const Sum* sums, const Placement& place, const FourRows& four, int 
     Part parts[4][kPiece];
     Sample* to[4];
     for (int i = 0; i < 4; ++i)
-        to[i] = reinterpret_cast<Sample*>(inPlace ? static_cast<void*>(target.PixelAt(first, four.rows[i])) : parts[i]);
+        to[i] = reinterpret_cast<Sample*>(inPlace ? static_cast<void*>(target.PixelAt(first, four[i])) : parts[i]);
     ToRows(sums, (end - first) * (kIsPlane<Source> ? 1 : 3), convert, to);
     if (inPlace) return;
     for (int x = first; x < end; ++x)
-        for (int i = 0; i < 4; ++i) Put(place.PixelOf(target, x, four.rows[i]), parts[i][x - first]);
+        for (int i = 0; i < 4; ++i) Put(place.PixelOf(target, x, four[i]), parts[i][x - first]);
 }
 
 template <class Source, class Target, class Outside>
@@ -263,10 +242,11 @@ void Scale(const FPixmapTemplate<Source>& source, const Placement& place, const 
         std::vector<Float4> columns(4 * kChannels * ((step * piece >> 16) + 5));
         Sum sums[kPiece * kChannels];
         for (int y = tile.GetTop(); y < tile.GetBottom(); y += 4) {
-            FourRows four(place, kernel.get(), y, tile.GetY1());
+            const FourRows four(y, tile.GetY1());
+            const RowWeights weights(place, kernel.get(), four);
             for (int x = tile.GetLeft(); x < tile.GetRight(); x += piece) {
                 int end = std::min(x + piece, tile.GetRight());
-                Blend(source, place, four, x, end, columns.data(), sums);
+                Blend(source, place, four, weights, x, end, columns.data(), sums);
                 PutSums<Source>(sums, place, four, x, end, convert, target);
             }
         }
@@ -304,7 +284,7 @@ double RenderColor(const char* refusal, const FPixmapTemplate<Source>& source, c
                    const FSize& fullImage, const FSize& output, const FRect& crop, unsigned int rotation, bool clamp,
                    const FPixmapTemplate<Target>& target) {
     Conversion<typename Target::Sample> convert;
-    if (convert.kWhole) convert.rounding = 0.5;
+    if (convert.kWhole) convert.before = 0.5;
     if (clamp) convert.low = 0, convert.high = 32767, convert.limits = true;
     Target marker{};
     if (convert.kWhole) marker.r = 8000;

@@ -89,14 +89,14 @@ void ComputeResampleWeights(const Axis& axis, RESIZE_METHODS method, int firstOu
 // Four rows of the output are worked on side by side, in the lanes of the sums. This is one tap of each: a source row
 // and its weight. Products of 16-bit colour are single precision, all others double.
 template <class Sample, class Product>
-struct FourRows {
+struct FourTaps {
     const Sample* samples[4];
     Product weights[4];
 };
 
 // Adds up `count` samples of the source rows, from the sample `first` on. The rows end at `end`.
 template <class Sample, class Product>
-void SumRows(const std::vector<FourRows<Sample, Product>>& taps, int first, int count, int end, Double4* sums) {
+void SumRows(const std::vector<FourTaps<Sample, Product>>& taps, int first, int count, int end, Double4* sums) {
     auto four = [&](int x, const auto& load) {
         Double4 sum[4]{};
         for (const auto& tap : taps)
@@ -136,24 +136,10 @@ void SumColumns(const Double4* from, const Table& table, int first, int end, Dou
     }
 }
 
-// Makes samples of computed values: whole numbers are cut off after `add` is added.
-template <class Target>
-struct Conversion {
-    double low, high, add;
-
-    auto operator()(Double4 values) const {
-        if constexpr (std::is_integral_v<typename Target::Sample>)
-            return ToInt4(Limit(values, low, high) + add);
-        else if constexpr (std::is_same_v<Target, FPixelClassFlt32Mono>)
-            return ToFloat4(values);
-        else
-            return ToFloat4(Limit(values, low, high));
-    }
-};
-
 // A row of half the size, each pixel the mean of 2 x 2. Halves are exact, so the bits are those of the long way.
 template <class Pixel>
-void HalveRow(const Pixel* upperRow, const Pixel* lowerRow, int cols, const Conversion<Pixel>& convert, Pixel* target) {
+void HalveRow(const Pixel* upperRow, const Pixel* lowerRow, int cols, const Conversion<typename Pixel::Sample>& convert,
+              Pixel* target) {
     using Sample = typename Pixel::Sample;
     constexpr bool kWhole = std::is_integral_v<Sample>;
     constexpr int kChannels = sizeof(Pixel) / sizeof(Sample);
@@ -166,7 +152,7 @@ void HalveRow(const Pixel* upperRow, const Pixel* lowerRow, int cols, const Conv
             return ToDouble4(LoadFloat4(from));
     };
     auto down = [&](int i) { return load(upper + i) + load(lower + i); };
-    const int most = static_cast<int>(4 * convert.high), round = static_cast<int>(4 * convert.add);
+    const int most = kWhole ? static_cast<int>(4 * convert.high) : 0, round = static_cast<int>(4 * convert.after);
     int i = 0;
     for (; i + 4 <= cols * kChannels; i += kChannels == 1 ? 4 : 3) {  // four samples, or the three of a pixel
         for (const Sample* row : {upper, lower}) __builtin_prefetch(reinterpret_cast<const char*>(row + 2 * i) + 2048);
@@ -196,7 +182,7 @@ uint32_t CountThreads() {
 template <class Target, class Source>
 void Resize(const FSize& output, int firstRow, int rows, const FPixmapTemplate<Target>& target,
             const FPixmapTemplate<Source>& source, bool antiAlias, RESIZE_METHODS method, unsigned int taps,
-            void* scratch, uint64_t scratchSize, const Conversion<Target>& convert) {
+            void* scratch, uint64_t scratchSize, const Conversion<typename Target::Sample>& convert) {
     using Sample = typename Source::Sample;
     constexpr int kChannels = sizeof(Source) / sizeof(Sample);
     using Product = std::conditional_t<std::is_integral_v<Sample> && kChannels == 3, float, double>;
@@ -245,23 +231,22 @@ void Resize(const FSize& output, int firstRow, int rows, const FPixmapTemplate<T
         std::vector<Double4> sums(samples + (kBehind + 1) * kChannels);
         std::vector<Double4> results((kPiece + 3) * kChannels);
         std::vector<Sample> zeros(samples);
-        std::vector<FourRows<Sample, Product>> fourRows(rowTable.used);
+        std::vector<FourTaps<Sample, Product>> fourTaps(rowTable.used);
         for (int y = first; y <= last; y += 4) {
-            int lanes[4];  // the last row fills up the four
-            for (int i = 0; i < 4; ++i) lanes[i] = std::min(y + i, last);
+            const FourRows lanes(y, last);
             for (int tap = 0; tap < rowTable.used; ++tap)
                 for (int i = 0; i < 4; ++i) {
                     int row = rowTable.Indices(lanes[i])[tap];
-                    fourRows[tap].samples[i] =
+                    fourTaps[tap].samples[i] =
                         row < source.GetRows() ? reinterpret_cast<const Sample*>(source.GetRowPtr(row)) : zeros.data();
-                    fourRows[tap].weights[i] = rowTable.Weights(lanes[i])[tap];
+                    fourTaps[tap].weights[i] = rowTable.Weights(lanes[i])[tap];
                 }
             for (int x = 0; x < cols; x += kPiece) {
                 int end = std::min(x + kPiece, cols);
                 // Taps of weight 0 are left out, so the pixels after this one may begin a little before it.
                 int from = std::max(colTable.Indices(x)[0] - across.taps, 0) * kChannels;
                 int to = std::min((colTable.Indices(end - 1)[0] + across.taps) * kChannels, samples);
-                SumRows(fourRows, from, to - from, samples, &sums[from]);
+                SumRows(fourTaps, from, to - from, samples, &sums[from]);
                 sumColumns(sums.data(), colTable, x, end, results.data());
                 typename Target::Sample* targets[4];
                 for (int i = 0; i < 4; ++i)
@@ -272,13 +257,21 @@ void Resize(const FSize& output, int firstRow, int rows, const FPixmapTemplate<T
     });
 }
 
+template <class Pixel>
+using ConversionTo = Conversion<typename Pixel::Sample>;
+template <class Pixel>
+constexpr ConversionTo<Pixel> Within(double low, double high, double after) {
+    return {.low = low, .high = high, .after = after, .limits = true};
+}
+
 template <class Target, class Source>
-constexpr Conversion<Target> ConversionOfWhole() {
-    if (std::is_same_v<Target, FPixelClass8Mono>) return {0, 255, 1e-4};  // weights may add up to a little below 1
-    if (std::is_same_v<Source, FPixelClassFlt32RGB>) return {0, 32767, 0};
-    if (std::is_same_v<Target, FPixelClass48RGB>) return {0, 32767, 0.5};
-    if (std::is_same_v<Target, FPixelClass16Mono>) return {0, 65535, 0.5};
-    return {-32768, 32767, 0.5};
+constexpr ConversionTo<Target> ConversionOfWhole() {
+    if (std::is_same_v<Target, FPixelClassFlt32Mono>) return {};
+    if (std::is_same_v<Target, FPixelClass8Mono>) return Within<Target>(0, 255, 1e-4);  // weights may add up to less
+    if (std::is_same_v<Source, FPixelClassFlt32RGB>) return Within<Target>(0, 32767, 0);
+    if (std::is_same_v<Target, FPixelClass48RGB>) return Within<Target>(0, 32767, 0.5);
+    if (std::is_same_v<Target, FPixelClass16Mono>) return Within<Target>(0, 65535, 0.5);
+    return Within<Target>(-32768, 32767, 0.5);
 }
 
 }  // namespace
@@ -305,7 +298,7 @@ void ResizeImage(unsigned int outputCols, unsigned int outputRows, unsigned int 
     constexpr bool kSigned = std::is_signed_v<typename Pixel::Sample>;
     Resize(FSize(static_cast<int>(outputCols), static_cast<int>(outputRows)), static_cast<int>(firstRow),
            static_cast<int>(lastRow) - static_cast<int>(firstRow) + 1, *target, *source, antiAlias, method, taps,
-           scratch, scratchSize, kSigned ? Conversion<Pixel>{-32768, 32767, 0.5} : Conversion<Pixel>{0, 65535, 0.5});
+           scratch, scratchSize, kSigned ? Within<Pixel>(-32768, 32767, 0.5) : Within<Pixel>(0, 65535, 0.5));
 }
 
 #define WHOLE(Target, Source)                                                                                 \

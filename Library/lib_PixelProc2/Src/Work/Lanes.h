@@ -4,6 +4,8 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <limits>
+#include <type_traits>
 
 // Four neighbouring values at a time. Operators work lane by lane and give the same bits as on single values.
 using Int4 = int32_t __attribute__((vector_size(16)));
@@ -112,6 +114,34 @@ void ToColumns(const Sample* const (&rows)[4], int count, Float4* columns) {
         for (int i = 0; i < 4; ++i) columns[at + i] = v[i];
     }
 }
+
+// Makes samples of computed values: kept within the limits, if there are any, and whole numbers cut off towards 0. What
+// is added before or after that rounds them.
+template <class Sample>
+struct Conversion {
+    static constexpr bool kWhole = std::is_integral_v<Sample>;
+    double low = std::numeric_limits<Sample>::lowest(), high = std::numeric_limits<Sample>::max();
+    double before = 0, after = 0;
+    bool limits = kWhole;
+
+    auto operator()(Double4 values) const {
+        if (limits) values = Limit(values + before, low, high) + after;
+        if constexpr (kWhole)
+            return ToInt4(values);
+        else
+            return ToFloat4(values);
+    }
+};
+
+// Four neighbouring rows that are worked on side by side. Behind the last one it fills up the four.
+struct FourRows {
+    int rows[4];
+
+    FourRows(int first, int last) {
+        for (int i = 0; i < 4; ++i) rows[i] = std::min(first + i, last);
+    }
+    int operator[](int i) const { return rows[i]; }
+};
 
 // And back. `convert` makes vectors of samples; `columns` has room for a multiple of 4.
 template <class Sample, class Lanes, class Convert>
