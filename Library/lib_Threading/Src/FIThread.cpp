@@ -3,6 +3,7 @@
 #include <pthread.h>
 
 #include <atomic>
+#include <cfenv>
 #include <chrono>
 #include <memory>
 #include <thread>
@@ -30,6 +31,7 @@ public:
 
 private:
     static void* Run(void* self) {
+        fesetenv(FE_DFL_ENV);  // a thread begins in the floating-point mode of the host's that starts it
         auto* thread = static_cast<FPosixThread*>(self);
         try {
             thread->m_iExitValue = thread->m_pFunction(thread->m_pArgument);

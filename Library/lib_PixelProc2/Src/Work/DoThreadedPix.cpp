@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <cfenv>
 #include <chrono>
 #include <condition_variable>
 #include <exception>
@@ -15,19 +16,58 @@
 
 namespace {
 
+constexpr uint32_t kBandsPerWorker = 8;
+constexpr uint32_t kShortBand = 16;  // in rows: filters read beside their band, which shorter ones would pay for
+
+uint32_t CountBands(uint32_t rows, uint32_t workers) {
+    if (workers <= 1) return 1;
+    if (rows <= workers) return rows;
+    return std::max(workers, std::min(rows / kShortBand, workers * kBandsPerWorker));
+}
+
+// The floating-point mode that programs start with, for as long as this lives.
+class DefaultFloats {
+public:
+    DefaultFloats() {
+        fegetenv(&m_Before);
+        fesetenv(FE_DFL_ENV);
+    }
+    ~DefaultFloats() { fesetenv(&m_Before); }
+    DefaultFloats(const DefaultFloats&) = delete;
+    DefaultFloats& operator=(const DefaultFloats&) = delete;
+
+private:
+    fenv_t m_Before;
+};
+
 // One call of the fan-out. It lives in its caller's frame, which stays until no worker is counted in `helpers`.
 struct Call {
-    std::vector<PixBandRecord> bands;
-    std::atomic<size_t> taken = 0;
+    PixBandRecord record;  // with all rows, and the sums of the first worker
+    size_t sumStride;      // from the sums of a worker to those of the next
+    uint32_t workers;
+    uint32_t bands = CountBands(record.lastRow - record.firstRow + 1, workers);
+    std::atomic<uint32_t> taken = 0;
     std::atomic<bool> failed = false;
-    std::exception_ptr error;
-    std::atomic<unsigned int> helpers = 0;  // changed under the lock of the workers
-    std::condition_variable helpersGone;
+    std::exception_ptr error{};
+    uint32_t joined = 1;                    // with the caller; changed under the lock of the workers
+    std::atomic<unsigned int> helpers = 0;  // likewise
+    std::condition_variable helpersGone{};
 
-    void RunBands() {
-        for (size_t i; (i = taken++) < bands.size();) {
+    PixBandRecord Band(uint32_t i, uint32_t worker) const {
+        PixBandRecord band = record;
+        uint64_t rows = uint64_t{record.lastRow} - record.firstRow + 1;
+        band.firstRow = record.firstRow + static_cast<uint32_t>(rows * i / bands);
+        band.lastRow = record.firstRow + static_cast<uint32_t>(rows * (i + 1) / bands) - 1;
+        band.workerIndex = worker;
+        if (record.partialSums) band.partialSums += worker * sumStride;
+        return band;
+    }
+    void RunBands(uint32_t worker) {
+        DefaultFloats floats;
+        for (uint32_t i; (i = taken++) < bands;) {
             try {
-                bands[i].bandFunc(&bands[i]);
+                PixBandRecord band = Band(i, worker);
+                band.bandFunc(&band);
             } catch (...) {
                 if (!failed.exchange(true)) error = std::current_exception();
             }
@@ -64,7 +104,7 @@ public:
             m_uiOpenCalls++;
         }
         m_Wake.notify_all();
-        call.RunBands();
+        call.RunBands(0);
         {
             auto lock = Lock();
             Close(call);
@@ -113,8 +153,10 @@ private:
             if (m_Calls.empty()) continue;  // others were faster; the next call is near
             Call& call = *m_Calls.back();   // the newest: an inner fan-out holds up the outer one
             call.helpers++;
+            uint32_t worker = call.joined++;
+            if (call.joined == call.workers) Close(call);
             lock.unlock();
-            call.RunBands();
+            call.RunBands(worker);
             lock = Lock();
             Close(call);
             if (--call.helpers == 0) call.helpersGone.notify_one();
@@ -123,7 +165,7 @@ private:
 
     std::mutex m_Lock;
     std::condition_variable m_Wake;
-    std::vector<Call*> m_Calls;             // those with bands that nobody has begun
+    std::vector<Call*> m_Calls;             // those with work for one more
     std::atomic<size_t> m_uiOpenCalls = 0;  // their number
     std::vector<std::thread> m_Threads;
     std::atomic<unsigned int> m_uiCrew = 0;  // counts up when the threads are to end
@@ -137,28 +179,22 @@ PixWorkers gPixWorkers __attribute__((init_priority(101)));
 static void RunBands(PixBandFunc func, void* firstMap, void* secondMap, uint32_t startRow, uint32_t endRow,
                      void* params, uint32_t workers, std::vector<int32_t>* sums) {
     if (startRow >= endRow) return;
-    uint32_t rows = endRow - startRow;
-    uint32_t count = std::clamp(workers, 1u, rows);
+    workers = std::clamp(workers, 1u, endRow - startRow);
     // The gap keeps two workers off one cache line.
     size_t stride = sums ? sums->size() + 64 / sizeof(int32_t) : 0;
-    std::vector<int32_t> partialSums(count * stride);
+    std::vector<int32_t> partialSums(workers * stride);
 
-    Call call;
-    call.bands.reserve(count);
-    for (uint32_t i = 0; i < count; i++) {
-        uint32_t first = startRow + i * (rows / count);
-        uint32_t last = i + 1 < count ? first + rows / count - 1 : endRow - 1;
-        call.bands.push_back(
-            {func, firstMap, secondMap, first, last, i, params, sums ? &partialSums[i * stride] : nullptr});
-    }
-    if (count == 1) {
-        call.RunBands();
+    Call call{{func, firstMap, secondMap, startRow, endRow - 1, 0, params, sums ? partialSums.data() : nullptr},
+              stride,
+              workers};
+    if (workers == 1) {
+        call.RunBands(0);
     } else {
         gPixWorkers.Run(call);
     }
     if (call.error) std::rethrow_exception(call.error);
 
-    for (uint32_t i = 0; sums && i < count; i++) {
+    for (uint32_t i = 0; sums && i < workers; i++) {
         for (size_t j = 0; j < sums->size(); j++) {
             (*sums)[j] = static_cast<int32_t>(static_cast<uint32_t>((*sums)[j]) +
                                               static_cast<uint32_t>(partialSums[i * stride + j]));

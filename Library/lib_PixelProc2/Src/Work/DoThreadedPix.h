@@ -11,16 +11,18 @@ struct PixBandRecord {
     void* secondMap;
     uint32_t firstRow;
     uint32_t lastRow;      // inclusive
-    uint32_t workerIndex;  // from 0
+    uint32_t workerIndex;  // from 0 to below the number of workers; bands that run at the same time have different ones
     void* params;
-    int32_t* partialSums;  // this worker's own sums, zeroed; null without summing
+    int32_t* partialSums;  // this worker's own sums, zeroed before its first band; null without summing
 };
 
 using PixBandFunc = void (*)(void* record);
 
-// Cuts the rows into equal bands (the last one takes the remainder), runs the function on each of them on at most
-// `workers` threads, and returns when all are done. The first exception of a band reaches the caller. Nothing runs for
-// 0 rows; 0 workers count as 1. Band functions may fan out themselves.
+// Cuts the rows into bands, runs the function on each of them on at most `workers` threads, and returns when all are
+// done. There are several bands for each worker, so that none waits long for another whose rows take more time: which
+// of them a worker gets is chance, and no result may depend on the cut. Bands compute in the default floating-point
+// mode, whatever the caller's is. The first exception of a band reaches the caller. Nothing runs for 0 rows; 0 workers
+// count as 1, and one worker gets all rows at once. Band functions may fan out themselves.
 void DoThreadedPix(PixBandFunc func, void* firstMap, void* secondMap, uint32_t rows, void* params, uint32_t workers);
 // The same from a start row on.
 void DoThreadedPixZoom(PixBandFunc func, void* firstMap, void* secondMap, uint32_t rows, void* params, uint32_t workers,

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cfenv>
+
 #include "Library/lib_Threading/Src/FSyncObject.h"
 
 namespace {
@@ -25,6 +27,15 @@ TEST(FIThreadThreads, TellsHowItsFunctionEnded) {
         FIThread::Destroy(thread);
         EXPECT_EQ(thread, nullptr);
     }
+}
+
+TEST(FIThreadThreads, BeginsInTheDefaultFloatingPointMode) {
+    fesetround(FE_DOWNWARD);
+    FIThread* thread = FIThread::Create([](void*) { return fegetround(); }, nullptr, FIThread::Normal);
+    fesetround(FE_TONEAREST);
+    while (!thread->HasExited()) FSleep(1);
+    EXPECT_EQ(thread->GetExitValue(), FE_TONEAREST);
+    FIThread::Destroy(thread);
 }
 
 TEST(FIThreadThreads, DestroyWaitsForTheFunction) {

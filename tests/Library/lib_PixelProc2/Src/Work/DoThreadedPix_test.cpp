@@ -1,40 +1,58 @@
 #include "Library/lib_PixelProc2/Src/Work/DoThreadedPix.h"
 
 #include <gmock/gmock.h>
+#include <immintrin.h>
 
-#include <array>
 #include <atomic>
+#include <cfenv>
 #include <stdexcept>
 #include <thread>
 
 namespace {
 
-using Band = std::array<uint32_t, 2>;
-
-TEST(DoThreadedPixThreads, CutsEqualBandsAndGivesTheRestToTheLast) {
+TEST(DoThreadedPixThreads, BandsCoverEachRowOnceAndWorkersKeepToTheirIndex) {
     struct {
-        uint32_t startRow, rows, workers;
-        std::vector<Band> bands;
+        uint32_t startRow, rows, workers, leastBands, mostBands;
     } const cases[] = {
-        {0, 10, 4, {{0, 1}, {2, 3}, {4, 5}, {6, 9}}},
-        {0, 10, 1, {{0, 9}}},
-        {0, 3, 8, {{0, 0}, {1, 1}, {2, 2}}},
-        {4, 10, 4, {{4, 4}, {5, 5}, {6, 6}, {7, 9}}},
-        {0, 10, 0, {{0, 9}}},
-        {0, 0, 4, {}},
-        {10, 4, 4, {}},
+        {0, 10, 4, 4, 4}, {0, 10, 1, 1, 1}, {0, 3, 8, 3, 3},     {4, 10, 4, 4, 4},   {0, 10, 0, 1, 1},
+        {0, 0, 4, 0, 0},  {10, 4, 4, 0, 0}, {7, 1000, 3, 9, 99}, {0, 5000, 1, 1, 1},
     };
     for (const auto& c : cases) {
-        std::vector<Band> bands(c.bands.size());
+        struct {
+            std::vector<std::atomic<int>> rows, running;
+            std::atomic<uint32_t> bands = 0;
+        } seen = {std::vector<std::atomic<int>>(c.rows), std::vector<std::atomic<int>>(std::max(c.workers, 1u))};
         auto note = [](void* record) {
             auto band = static_cast<PixBandRecord*>(record);
+            auto found = static_cast<decltype(seen)*>(band->params);
             EXPECT_EQ(band->firstMap, band->secondMap);
-            static_cast<std::vector<Band>*>(band->params)->at(band->workerIndex) = {band->firstRow, band->lastRow};
+            EXPECT_EQ(found->running.at(band->workerIndex)++, 0);
+            for (uint32_t y = band->firstRow; y <= band->lastRow; y++) found->rows.at(y)++;
+            found->bands++;
+            found->running[band->workerIndex]--;
         };
         int map = 0;
-        DoThreadedPixZoom(note, &map, &map, c.rows, &bands, c.workers, c.startRow);
-        EXPECT_EQ(bands, c.bands) << c.startRow << " to " << c.rows << " on " << c.workers;
+        DoThreadedPixZoom(note, &map, &map, c.rows, &seen, c.workers, c.startRow);
+        for (uint32_t y = 0; y < c.rows; y++) EXPECT_EQ(seen.rows[y], y >= c.startRow) << y;
+        EXPECT_GE(seen.bands, c.leastBands) << c.startRow << " to " << c.rows << " on " << c.workers;
+        EXPECT_LE(seen.bands, c.mostBands) << c.startRow << " to " << c.rows << " on " << c.workers;
     }
+}
+
+// The host rounds down and drops small numbers, and the workers start meanwhile.
+TEST(DoThreadedPixThreads, BandsComputeInTheDefaultMode) {
+    ShutDownPixWorkers();
+    fesetround(FE_DOWNWARD);
+    _mm_setcsr(_mm_getcsr() | 0x8040);
+    const uint32_t host = _mm_getcsr();
+    std::atomic<int> wrong = 0;
+    ForRowBands(1000, 8, [&](int, int) {
+        volatile float two = 2, three = 3, tiny = 1e-38f;
+        wrong += two / three != 2 / 3.f || tiny / three == 0;
+    });
+    EXPECT_EQ(_mm_getcsr(), host);
+    fesetenv(FE_DFL_ENV);
+    EXPECT_EQ(wrong, 0);
 }
 
 TEST(DoThreadedPixThreads, AddsTheSumsOfAllWorkers) {
