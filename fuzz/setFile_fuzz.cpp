@@ -1,7 +1,7 @@
 #include <fstream>
 
 #include "BuildSettings.h"
-#include "VRF_ReadLib/cross/CaptureInfo.h"
+#include "VRF_ReadLib/cross/DialogFacts.h"
 #include "VRF_ReadLib/cross/ImageProcess.h"
 #include "VRF_ReadLib/cross/Thumbnail.h"
 #include "fuzz/FuzzTarget.h"

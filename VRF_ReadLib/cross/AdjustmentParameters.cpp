@@ -6,7 +6,7 @@
 #include <cstddef>
 
 #include "VRF_ReadLib/cross/CameraCodes.h"
-#include "VRF_ReadLib/cross/CaptureFacts.h"
+#include "VRF_ReadLib/cross/RecordFacts.h"
 #include "VRF_ReadLib/cross/TagValue.h"
 
 using namespace EmTagID;
@@ -135,9 +135,8 @@ struct Adjustments {
             const auto value = Get<float>(number);
             // In floats, where 0.7 x 10 is 7.
             if (value && steps != 0) record.*row.field = {Whole(*value * static_cast<float>(steps)), steps};
-        } else {
-            const auto value = Get<std::vector<int32_t>>(number);
-            if (value && value->size() >= 2 && (*value)[1] != 0) record.*row.field = {(*value)[0], (*value)[1]};
+        } else if (const auto value = TagRatio<tagSRATIONAL>(file, base + number)) {
+            record.*row.field = *value;
         }
     }
     void Fill(Record& record, const Short& row) const {
@@ -264,7 +263,7 @@ void fillAdjustParamDefault(const ImageFileInfo& file, Record& record) {
 }
 
 void fillAdjustParamFromExtHeader(const ImageFileInfo& file, const Capability& capability, Record& record) {
-    if (const auto mode = TagValue<std::string>(file, MakerNote + 0x59)) {
+    if (const auto mode = TagValue<std::string>(file, MakerNote + Tag::ColorMode)) {
         record.usProcessMode = ProcessModeOfColorMode(*mode);
     }
     (IsNewer(file) ? fillAdjustParamFromExtHeaderV4 : fillAdjustParamFromExtHeaderV2V3)(file, capability, record);

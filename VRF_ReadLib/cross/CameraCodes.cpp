@@ -3,7 +3,7 @@
 #include <cstdlib>
 #include <span>
 
-#include "VRF_ReadLib/cross/CaptureFacts.h"
+#include "VRF_ReadLib/cross/RecordFacts.h"
 #include "VRF_ReadLib/cross/TagValue.h"
 
 using namespace EmTagID;
@@ -51,12 +51,12 @@ constexpr uint16_t StandardMode = 3;
 }  // namespace
 
 uint16_t getWhiteBalance(const ImageFileInfo& file, uint32_t tag) {
-    if (tag == 0 || IsNewer(file)) return TagValue<uint8_t>(file, Setting + 1).value_or(0);
+    if (tag == 0 || IsNewer(file)) return TagValue<uint8_t>(file, WhiteBalanceSetting).value_or(0);
     return CodeOfTag(WhiteBalances, file, tag, 0);
 }
 
 uint16_t getColorMode(const ImageFileInfo& file, uint32_t tag) {
-    if (tag == 0 || IsNewer(file)) return TagValue<uint8_t>(file, Setting + 2).value_or(0);
+    if (tag == 0 || IsNewer(file)) return TagValue<uint8_t>(file, ColorModeSetting).value_or(0);
     return CodeOfTag(ColorModes, file, tag, StandardMode);
 }
 
@@ -68,15 +68,17 @@ uint16_t getColorModeDisp(const ImageFileInfo& file, uint32_t tag) {
     return CodeOfTag(ColorModes, file, tag, StandardMode);
 }
 
-uint16_t getExposureMode(const ImageFileInfo& file) { return CodeOfTag(ExposureModes, file, MakerNote + 8, 0); }
+uint16_t getExposureMode(const ImageFileInfo& file) {
+    return CodeOfTag(ExposureModes, file, MakerNote + Tag::ExposureMode, 0);
+}
 
 uint16_t getColorSpaceFromTag(const ImageFileInfo& file) {
     if (CameraType(file) == 7) return 1;
-    const std::string exif = TagText(file, Exif + 0xA001);
+    const std::string exif = TagText(file, Exif + Tag::ColorSpace);
     if (exif.empty()) return 0;
     if (std::atoi(exif.c_str()) == 1) return 1;
     // The standard tag knows only sRGB; the camera's own tells the others apart.
-    return CodeOf(ColorSpaces, TagText(file, MakerNote + 0x0B), 1);
+    return CodeOf(ColorSpaces, TagText(file, MakerNote + Tag::NamedColorSpace), 1);
 }
 
 uint32_t getColorSpacePhoto(const ImageFileInfo& file, uint32_t otherwise) {

@@ -6,13 +6,6 @@
 
 namespace {
 
-constexpr uint32_t SubIfds = EmTagID::Ifd0 + 330;
-constexpr uint32_t Artist = EmTagID::Ifd0 + 315;
-constexpr uint32_t Copyright = EmTagID::Ifd0 + 33432;
-constexpr uint32_t ExifPointer = EmTagID::Ifd0 + 0x8769;
-constexpr uint32_t InteropPointer = EmTagID::Exif + 0xA005;
-constexpr uint32_t NoteOfMaker = EmTagID::Exif + 0x927C;
-
 // `field` is an entry behind its tag. Its last 4 bytes are the value when that fits there, else the value's offset.
 void getField(FileIORead& file, FieldReader field, uint64_t offsetBase, IfdEntry& entry) {
     const auto type = field.Next<uint16_t>();
@@ -66,7 +59,9 @@ EmReturn readEntries(FileIORead& file, Ifd& tags, uint64_t count, uint64_t offse
         if (file.status()) break;
         // Nothing tells in which encoding these were written.
         auto isForeign = [](char byte) { return static_cast<uint8_t>(byte) >= 128; };
-        if ((tagId == Artist || tagId == Copyright) && std::ranges::any_of(entry.data, isForeign)) entry.data.clear();
+        if ((tagId == EmTagID::Ifd0 + Tag::Artist || tagId == EmTagID::Ifd0 + Tag::Copyright) &&
+            std::ranges::any_of(entry.data, isForeign))
+            entry.data.clear();
         tags.addEntry(tagId, std::move(entry));
     }
     return file.seek(start + entries.size());
@@ -94,12 +89,13 @@ EmReturn readIdf(FileIORead& file, ImageFileInfo& info, uint64_t tiffOffset) {
     };
     uint32_t next = readDirectory(tiffOffset + offset, EmTagID::Ifd0);
     if (next != 0) readDirectory(tiffOffset + next, EmTagID::Ifd1);
-    if (tags.getTagValue(ExifPointer, offset) == EmOk) {
+    if (tags.getTagValue(EmTagID::Ifd0 + Tag::ExifDirectory, offset) == EmOk) {
         next = readDirectory(tiffOffset + offset, EmTagID::Exif);
         if (next != 0) readDirectory(tiffOffset + next, EmTagID::Exif);
     }
-    if (tags.getTagValue(InteropPointer, offset) == EmOk) readDirectory(tiffOffset + offset, EmTagID::Interop);
-    if (const IfdEntry* note = tags.findIfdEntry(NoteOfMaker)) {
+    if (tags.getTagValue(EmTagID::Exif + Tag::InteropDirectory, offset) == EmOk)
+        readDirectory(tiffOffset + offset, EmTagID::Interop);
+    if (const IfdEntry* note = tags.findIfdEntry(EmTagID::Exif + Tag::NoteOfMaker)) {
         // Before its directory the maker note has 8 bytes and its version, which is little-endian in every file.
         const uint64_t position = note->position + 8;
         file.bigEndian = false;
@@ -108,7 +104,7 @@ EmReturn readIdf(FileIORead& file, ImageFileInfo& info, uint64_t tiffOffset) {
         file.bigEndian = info.exifBigEndian;
         if (info.checkMaker()) readDirectory(position + 2, EmTagID::MakerNote);
     }
-    const IfdEntry* pictures = tags.findIfdEntry(SubIfds);
+    const IfdEntry* pictures = tags.findIfdEntry(EmTagID::Ifd0 + Tag::SubIfds);
     if (info.header.fileType == EmFileType::DNG && pictures && pictures->type == FieldType::Long) {
         const double raw = pictures->num(pictures->size() > 1 ? 1 : 0);
         readDirectory(tiffOffset + static_cast<uint64_t>(raw), EmTagID::SubIfd);

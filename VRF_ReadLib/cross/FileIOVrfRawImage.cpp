@@ -81,7 +81,7 @@ EmReturn RawReader::huffman31(int32_t& size) const {
 
     const uint64_t decoded = DecodedSize(section, planeColumns, planeRows);
     // In full resolution only the last plane has a value for every pixel.
-    const bool high = TagText(info, EmTagID::MakerNote + 4) == "HI";
+    const bool high = TagText(info, EmTagID::MakerNote + Tag::Resolution) == "HI";
     const uint64_t bytes = high ? Pixels() * 4 + uint64_t{section.columns / 2} * (section.rows / 2) * 8 : Pixels() * 12;
     if (decoded > image.size() || Pixels() * 6 > image.size() || !PlanesFit(planeSizes, section.dataSize)) {
         return EmBeyondEnd;
@@ -107,7 +107,7 @@ EmReturn RawReader::huffman30(int32_t& size) const {
     const CodeTable<14> table(fields.Next<uint16_t, 14>());
     const auto planeSizes = fields.Next<uint32_t, 3>();
 
-    std::string model = TagText(info, EmTagID::Property + 0x110);
+    std::string model = TagText(info, EmTagID::Property + Tag::Model);
     if (model.empty()) model = info.property("CAMMODEL");
     const auto* const firstWithFloats = OLD_CAMERA_MODELS + 10;
     const bool floats = std::find(OLD_CAMERA_MODELS, firstWithFloats, model) == firstWithFloats;

@@ -11,6 +11,6 @@ EmReturn Ifd::getTagValue(uint32_t tagId, std::string& text) const {
     if (entry->size() == 0) return EmWrongType;
     text = entry->str();
     // Cameras write colour modes with and without blanks; their names have none.
-    if (tagId == EmTagID::ColorModeLabel || tagId == EmTagID::Property + 0x59) std::erase(text, ' ');
+    if (tagId == EmTagID::ColorModeLabel || tagId == EmTagID::Property + Tag::ColorMode) std::erase(text, ' ');
     return EmOk;
 }

@@ -15,7 +15,7 @@ constexpr uint64_t NoProcessVersion = ClassImageProcessingConst::NoProcessVersio
 // "1.04" for a camera with the firmware 1.04.2.
 std::string getCamFWVersion(const Ifd& tags) {
     std::string text;
-    tags.getTagValue(EmTagID::MakerNote + 0x17, text);
+    tags.getTagValue(EmTagID::MakerNote + Tag::Firmware, text);
     if (text.empty()) return "1.00";
     const size_t point = text.find('.');
     return point == text.npos ? "" : text.substr(0, text.find('.', point + 1));
@@ -84,14 +84,14 @@ std::string ImageFileInfo::property(std::string_view name) const {
 
 bool ImageFileInfo::checkMaker() const {
     std::string make;
-    if (tags.getTagValue(EmTagID::Ifd0 + 271, make) != EmOk) make = property("CAMMANUF");
+    if (tags.getTagValue(EmTagID::Ifd0 + Tag::Make, make) != EmOk) make = property("CAMMANUF");
     return make == "KESTA";
 }
 
 bool ImageFileInfo::getFileTagMarkValue(uint32_t& markBits) const {
     if (!checkMaker() && header.fileType != EmFileType::VRI) return false;
     return tags.getTagValue(EmTagID::MarkBits, markBits) == EmOk ||
-           tags.getTagValue(EmTagID::MakerNote + 0x2F, markBits) == EmOk;
+           tags.getTagValue(EmTagID::MakerNote + Tag::NotedMarkBits, markBits) == EmOk;
 }
 
 uint64_t ImageFileInfo::checkVRFFileVersion() const {
@@ -101,7 +101,7 @@ uint64_t ImageFileInfo::checkVRFFileVersion() const {
             return picture8Bit;
         case EmFileType::TIFF: {
             uint16_t bitsPerSample = 0;
-            tags.getTagValue(EmTagID::Ifd0 + 258, bitsPerSample);
+            tags.getTagValue(EmTagID::Ifd0 + Tag::BitsPerSample, bitsPerSample);
             return bitsPerSample == 8 ? picture8Bit : bitsPerSample == 16 ? picture16Bit : NoProcessVersion;
         }
         case EmFileType::VRI:
@@ -113,7 +113,7 @@ uint64_t ImageFileInfo::checkVRFFileVersion() const {
     }
     if (header.version >= 0x40000) return header.processVersion;
     std::string model;
-    tags.getTagValue(EmTagID::Property + 0x110, model);
+    tags.getTagValue(EmTagID::Property + Tag::Model, model);
     if (model.empty()) model = property("CAMMODEL");
     float firmware;
     floatParse(getCamFWVersion(tags), firmware);

@@ -5,11 +5,11 @@
 #include <cstdlib>
 #include <cstring>
 
-#include "VRF_ReadLib/cross/CaptureFacts.h"
 #include "VRF_ReadLib/cross/ClassImageProcessingConst.h"
 #include "VRF_ReadLib/cross/Compatible.h"
 #include "VRF_ReadLib/cross/FieldReader.h"
 #include "VRF_ReadLib/cross/LensData.h"
+#include "VRF_ReadLib/cross/RecordFacts.h"
 #include "VRF_ReadLib/cross/SetAdjustmentParameters.h"
 
 namespace {

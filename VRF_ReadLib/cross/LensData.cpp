@@ -15,8 +15,8 @@ constexpr size_t Trailer = 32;            // begins with the decoded length
 
 // The camera's name of the lens becomes a file name: it must not lead out of the folder.
 std::string LensModel(const ImageFileInfo& file) {
-    const std::string model =
-        TagValue<std::string>(file, EmTagID::Property + 0x27).value_or(TagText(file, EmTagID::MakerNote + 0x27));
+    const std::string model = TagValue<std::string>(file, EmTagID::Property + Tag::LensModel)
+                                  .value_or(TagText(file, EmTagID::MakerNote + Tag::LensModel));
     return model.find('/') == std::string::npos && !model.starts_with('.') ? model : "";
 }
 

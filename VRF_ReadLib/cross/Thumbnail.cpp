@@ -12,8 +12,8 @@ constexpr uint8_t JpegStart[] = {0xFF, 0xD8};
 
 // The JPEG that the camera put into the EXIF block.
 EmReturn ExifThumbnail(const ImageFileInfo& info, std::vector<uint8_t>& picture) {
-    const auto offset = TagValue<uint32_t>(info, EmTagID::Ifd1 + 0x201).value_or(0);
-    const auto length = TagValue<uint32_t>(info, EmTagID::Ifd1 + 0x202).value_or(0);
+    const auto offset = TagValue<uint32_t>(info, EmTagID::Ifd1 + Tag::ThumbnailOffset).value_or(0);
+    const auto length = TagValue<uint32_t>(info, EmTagID::Ifd1 + Tag::ThumbnailLength).value_or(0);
     if (length == 0) return EmNoStructure;
     if (uint64_t{offset} + length > info.exif.size()) return EmBeyondEnd;
     picture.assign(info.exif.begin() + offset, info.exif.begin() + offset + length);

@@ -6,7 +6,9 @@
 
 // The number formats of the adjustment record.
 
-// A denominator of 0 reads as 0.
+inline bool HasValue(tagSRATIONAL ratio) { return ratio.iDenominator != 0; }
+inline bool HasValue(tagRATIONAL ratio) { return ratio.uiDenominator != 0; }
+// Without a value 0.
 inline double SRAT2FLOAT(tagSRATIONAL value) {
     return value.iDenominator ? static_cast<double>(value.iNumerator) / value.iDenominator : 0.0;
 }

@@ -45,7 +45,7 @@ TEST(AdjustmentParameters, DefaultsLeaveTheCaptureAlone) {
 
 TEST(AdjustmentParameters, OlderFilesHoldFloats) {
     TaggedFile file(Older);
-    file.Set(WhiteBalanceLabel, "Shade").Set(ColorModeLabel, "Vivid").Set(MakerNote + 0x59, "B&W");
+    file.Set(WhiteBalanceLabel, "Shade").Set(ColorModeLabel, "Vivid").Set(MakerNote + Tag::ColorMode, "B&W");
     file.Set(OldSetting + 1, 0.35f).Set(OldSetting + 2, -0.35f).Set(OldSetting + 3, NAN).Set(OldSetting + 4, 1e30f);
     file.Set(OldSetting + 5, 0.7f);
     file.Set(OldSetting + 7, 0.9f).Set(OldSetting + 9, 5.0f).Set(OldSetting + 0x1D, 2.0f).Set(OldSetting + 0x11, 1.0f);
@@ -79,8 +79,8 @@ TEST(AdjustmentParameters, OlderFilesHoldFloats) {
 TEST(AdjustmentParameters, NewerFilesHoldTheRecordsNumbers) {
     TaggedFile file;
     file.SetSigned(Setting + 3, 7, 10).SetSigned(Setting + 4, 7, 0).Set(Setting + 0x0B, uint16_t{100});
-    file.Set(Setting + 1, uint8_t{11}).Set(Setting + 0x24, uint16_t{6500}).Set(Setting + 0x21, uint16_t{300});
-    file.Set(MakerNote + 0x59, "no such mode");
+    file.Set(WhiteBalanceSetting, uint8_t{11}).Set(Setting + 0x24, uint16_t{6500}).Set(Setting + 0x21, uint16_t{300});
+    file.Set(MakerNote + Tag::ColorMode, "no such mode");
     Record record;
     fillAdjustParamFromExtHeader(file, {}, record);
     EXPECT_EQ(record.usProcessMode, 65535);
@@ -96,7 +96,7 @@ TEST(AdjustmentParameters, NewerFilesHoldTheRecordsNumbers) {
 TEST(AdjustmentParameters, SavedAdjustmentsHaveATonecurveForEachProcess) {
     for (const bool monochrome : {false, true}) {
         TaggedFile file;
-        file.Set(MarkBits, uint32_t{monochrome ? 2u : 0u}).Set(Ifd0 + 271, "KESTA");
+        file.Set(MarkBits, uint32_t{monochrome ? 2u : 0u}).Set(Ifd0 + Tag::Make, "KESTA");
         file.SetSigned(Saved1 + 9, 4, 10).Set(Saved1 + 31, std::vector<uint16_t>{10, 20});
         file.Set(Saved1 + 65, uint8_t{50}).Set(Saved1 + 74, uint8_t{60});
         file.SetSigned(Saved1 + 69, 1, 10).SetSigned(Saved1 + 78, 2, 10);

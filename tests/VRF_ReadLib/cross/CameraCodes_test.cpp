@@ -8,7 +8,7 @@ namespace {
 
 using namespace EmTagID;
 
-constexpr uint32_t Tag = Property + 0x58;
+constexpr uint32_t TextTag = Property + Tag::WhiteBalance;
 
 TEST(CameraCodes, TextsOfOlderFilesBecomeCodes) {
     struct {
@@ -20,23 +20,23 @@ TEST(CameraCodes, TextsOfOlderFilesBecomeCodes) {
         {"Sepia", 0, 0, 1},       {"ForestGreen", 0, 0, 10}, {"Cinematic", 0, 0, 12},
     };
     for (const auto& [text, whiteBalance, whiteBalanceDisp, colorMode] : cases) {
-        const TaggedFile file = TaggedFile(0x20003).Set(Tag, text);
-        EXPECT_EQ(getWhiteBalance(file, Tag), whiteBalance) << text;
-        EXPECT_EQ(getWhiteBalanceDisp(file, Tag), whiteBalanceDisp) << text;
-        EXPECT_EQ(getColorMode(file, Tag), colorMode) << text;
-        EXPECT_EQ(getColorModeDisp(file, Tag), colorMode) << text;
+        const TaggedFile file = TaggedFile(0x20003).Set(TextTag, text);
+        EXPECT_EQ(getWhiteBalance(file, TextTag), whiteBalance) << text;
+        EXPECT_EQ(getWhiteBalanceDisp(file, TextTag), whiteBalanceDisp) << text;
+        EXPECT_EQ(getColorMode(file, TextTag), colorMode) << text;
+        EXPECT_EQ(getColorModeDisp(file, TextTag), colorMode) << text;
     }
     const TaggedFile nothing(0x20003);
-    EXPECT_EQ(getWhiteBalance(nothing, Tag), 0);
-    EXPECT_EQ(getColorMode(nothing, Tag), 0);
+    EXPECT_EQ(getWhiteBalance(nothing, TextTag), 0);
+    EXPECT_EQ(getColorMode(nothing, TextTag), 0);
 }
 
 TEST(CameraCodes, NewerFilesHoldTheCodesThemselves) {
     TaggedFile file;
-    file.Set(Tag, "Auto").Set(Setting + 1, uint8_t{8}).Set(Setting + 2, uint8_t{5});
-    EXPECT_EQ(getWhiteBalance(file, Tag), 8);
-    EXPECT_EQ(getColorMode(file, Tag), 5);
-    EXPECT_EQ(getWhiteBalanceDisp(file, Tag), 1);
+    file.Set(TextTag, "Auto").Set(WhiteBalanceSetting, uint8_t{8}).Set(ColorModeSetting, uint8_t{5});
+    EXPECT_EQ(getWhiteBalance(file, TextTag), 8);
+    EXPECT_EQ(getColorMode(file, TextTag), 5);
+    EXPECT_EQ(getWhiteBalanceDisp(file, TextTag), 1);
 }
 
 TEST(CameraCodes, ColorSpaceComesFromTwoTags) {
@@ -51,7 +51,8 @@ TEST(CameraCodes, ColorSpaceComesFromTwoTags) {
         {"65535", "other", 1, 1},      {"", "AdobeRGB(1998)", 0, 77},
     };
     for (const auto& [exif, camera, code, photo] : cases) {
-        const TaggedFile file = TaggedFile().Set(Exif + 0xA001, exif).Set(MakerNote + 0x0B, camera);
+        const TaggedFile file =
+            TaggedFile().Set(Exif + Tag::ColorSpace, exif).Set(MakerNote + Tag::NamedColorSpace, camera);
         EXPECT_EQ(getColorSpaceFromTag(file), code) << exif << camera;
         EXPECT_EQ(getColorSpacePhoto(file, 77), photo) << exif << camera;
     }

@@ -48,7 +48,7 @@ TEST_F(ReadingDirectories, EachHasItsTagIds) {
     info.header.fileType = EmFileType::DNG;
     ASSERT_EQ(readIdf(file, info, 8), EmOk);
     EXPECT_TRUE(info.exifBigEndian);
-    EXPECT_EQ(Text(EmTagID::Ifd0 + 315), "");
+    EXPECT_EQ(Text(EmTagID::Ifd0 + Tag::Artist), "");
     EXPECT_EQ(Text(EmTagID::Ifd1 + 1), "thumbnail");
     EXPECT_EQ(Text(EmTagID::Exif + 1), "exif");
     EXPECT_EQ(Text(EmTagID::Exif + 2), "more");

@@ -91,8 +91,8 @@ TEST_F(ReadingFileInfo, OldContainersHaveLabelsSlotsAndProperties) {
         EXPECT_EQ(Get<float>(info, EmTagID::OldSetting + 5), 1.5f);
         EXPECT_EQ(Get<uint32_t>(info, EmTagID::OldSetting + 0x16), 0x01020304u);
         EXPECT_EQ(info.tags.findIfdEntry(EmTagID::OldSetting), nullptr);
-        EXPECT_EQ(Get<std::string>(info, EmTagID::Property + 0x010F), "KESTA");
-        EXPECT_EQ(Get<std::string>(info, EmTagID::Property + 0x8827), "");
+        EXPECT_EQ(Get<std::string>(info, EmTagID::Property + Tag::Make), "KESTA");
+        EXPECT_EQ(Get<std::string>(info, EmTagID::Property + Tag::IsoSpeed), "");
         EXPECT_EQ(info.property("MORE"), "ISO");
     }
     for (uint32_t version : {0x20000, 0x30002}) {
@@ -130,8 +130,8 @@ TEST_F(ReadingFileInfo, ContainerAndPreviewHaveTheirOwnByteOrder) {
             EXPECT_EQ(Get<uint8_t>(info, EmTagID::Setting + 1), 2);
             EXPECT_EQ(Get<std::vector<int32_t>>(info, EmTagID::Setting + 3), (std::vector<int32_t>{-7, 10}));
             EXPECT_EQ(Get<uint16_t>(info, EmTagID::Setting + 0x1F), 40000);
-            EXPECT_EQ(Get<std::string>(info, EmTagID::Exif + 0x9003), "2014:03:07 10:11:12");
-            EXPECT_EQ(Get<std::string>(info, EmTagID::MakerNote + 4), "HI");
+            EXPECT_EQ(Get<std::string>(info, EmTagID::Exif + Tag::DateTime), "2014:03:07 10:11:12");
+            EXPECT_EQ(Get<std::string>(info, EmTagID::MakerNote + Tag::Resolution), "HI");
             EXPECT_EQ(info.makerNoteVersion, 0x0300);
             EXPECT_TRUE(info.checkMaker());
             EXPECT_EQ(Get<std::vector<int32_t>>(info, EmTagID::Saved1 + 3), (std::vector<int32_t>{-3, 10}));

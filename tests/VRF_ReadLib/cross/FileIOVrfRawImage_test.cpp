@@ -91,7 +91,7 @@ TEST(FileIOVrfRawImage, OlderCodingsHaveThreeChannelsAPixel) {
     EXPECT_EQ(newer.rawDataFormat, 30u);
 
     RawFile older;
-    older.Set(EmTagID::Property + 0x110, OLD_CAMERA_MODELS[9]);
+    older.Set(EmTagID::Property + Tag::Model, OLD_CAMERA_MODELS[9]);
     ASSERT_EQ(older.Read(Section30()), 0);
     EXPECT_THAT(older.Image<uint16_t>(21, 3), ElementsAre(7, 1007, 2007));
     EXPECT_EQ(older.raw.size, 6 * Columns * Rows);

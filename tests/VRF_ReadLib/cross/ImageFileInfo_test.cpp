@@ -39,8 +39,8 @@ TEST(ImageFileInfo, OldFilesGetTheirProcessVersionFromModelAndFirmware) {
         ImageFileInfo info;
         info.header.fileType = EmFileType::VRF;
         info.header.version = c.version;
-        info.tags.setTagValue(EmTagID::Property + 0x110, std::string(OLD_CAMERA_MODELS[c.model]));
-        info.tags.setTagValue(EmTagID::MakerNote + 0x17, std::string(c.firmware));
+        info.tags.setTagValue(EmTagID::Property + Tag::Model, std::string(OLD_CAMERA_MODELS[c.model]));
+        info.tags.setTagValue(EmTagID::MakerNote + Tag::Firmware, std::string(c.firmware));
         EXPECT_EQ(info.checkVRFFileVersion(), c.processVersion) << c.version << " " << c.model << " " << c.firmware;
     }
 }
@@ -53,7 +53,7 @@ TEST(ImageFileInfo, MakeDecidesBeforeTheProperties) {
     info.properties = {{"CAMMANUF", "KESTA"}};
     EXPECT_TRUE(info.getFileTagMarkValue(markBits));
     EXPECT_EQ(markBits, 2u);
-    info.tags.setTagValue(EmTagID::Ifd0 + 271, std::string("KESTA CORP"));
+    info.tags.setTagValue(EmTagID::Ifd0 + Tag::Make, std::string("KESTA CORP"));
     EXPECT_FALSE(info.checkMaker());
 }
 

@@ -38,10 +38,10 @@ TEST(LensData, ProfileOfTheFilesLensIsRead) {
         EXPECT_EQ(status, read.empty() ? EmNoStructure : EmOk);
         return read;
     };
-    EXPECT_EQ(profile(TaggedFile(0x20003).Set(EmTagID::Property + 0x27, "50")), text);
-    EXPECT_EQ(profile(TaggedFile().Set(EmTagID::MakerNote + 0x27, "50")), text);
+    EXPECT_EQ(profile(TaggedFile(0x20003).Set(EmTagID::Property + Tag::LensModel, "50")), text);
+    EXPECT_EQ(profile(TaggedFile().Set(EmTagID::MakerNote + Tag::LensModel, "50")), text);
     for (const char* model : {"", "none", "long", "short", ".hidden", "inner/50", "../lens/50", "/etc/passwd"}) {
-        EXPECT_EQ(profile(TaggedFile().Set(EmTagID::MakerNote + 0x27, model)), "") << model;
+        EXPECT_EQ(profile(TaggedFile().Set(EmTagID::MakerNote + Tag::LensModel, model)), "") << model;
     }
 }
 

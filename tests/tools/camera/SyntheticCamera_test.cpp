@@ -71,8 +71,8 @@ TEST_F(SyntheticCameraFiles, TellWhatTheCameraWasSetTo) {
             EXPECT_EQ(info.header.width, 896u);
             EXPECT_EQ(info.header.rotation, 270u);
             EXPECT_EQ(info.makerNoteVersion, 0x0300);
-            EXPECT_EQ(Text(info, EmTagID::Exif + 0x9003), "2024:06:21 12:00:00");
-            EXPECT_EQ(Text(info, EmTagID::MakerNote + 4), "HI");
+            EXPECT_EQ(Text(info, EmTagID::Exif + Tag::DateTime), "2024:06:21 12:00:00");
+            EXPECT_EQ(Text(info, EmTagID::MakerNote + Tag::Resolution), "HI");
             EXPECT_EQ(Text(info, EmTagID::Setting + 2), "a longer text");
             EXPECT_EQ(Text(info, EmTagID::Saved3 + 1), "last directory");
             for (auto [tag, numerator] : {std::pair{EmTagID::Setting + 3, -7}, {EmTagID::Saved1 + 9, 12}}) {

@@ -1,4 +1,4 @@
-#include "VRF_ReadLib/cross/CaptureFacts.h"
+#include "VRF_ReadLib/cross/RecordFacts.h"
 
 #include <gtest/gtest.h>
 
@@ -23,40 +23,48 @@ std::string Text(tagSRATIONAL value) {
     return std::to_string(value.iNumerator) + "/" + std::to_string(value.iDenominator);
 }
 
-TEST(CaptureFacts, PropertiesOfOlderFilesAreTexts) {
+TEST(RecordFacts, PropertiesOfOlderFilesAreTexts) {
     struct {
         uint32_t tag;
         const char* text;
         std::string (*field)(const tagAdjustmentParameters&);
         const char* expected;
     } const cases[] = {
-        {Property + 0x4A, "1/250", [](auto& record) { return Text(record.rExposureTime); }, "1/250"},
-        {Property + 0x829A, "2.5", [](auto& record) { return Text(record.rExposureTime); }, "5/2"},
-        {Property + 0x829A, "0,004", [](auto& record) { return Text(record.rExposureTime); }, "1/250"},
-        {Property + 0x829A, "30.000000000000", [](auto& record) { return Text(record.rExposureTime); }, "30/1"},
-        {Property + 0x829A, "Bulb", [](auto& record) { return Text(record.rExposureTime); }, "0/1"},
-        {Property + 0x920A, "35", [](auto& record) { return Text(record.rFocalLength); }, "350/10"},
-        {Property + 0x920A, "35.55", [](auto& record) { return Text(record.rFocalLength); }, "355/10"},
-        {Property + 0x920A, "355/10", [](auto& record) { return Text(record.rFocalLength); }, "355/10"},
-        {Property + 0x829D, "2.8", [](auto& record) { return Text(record.rFNumber); }, "280000/100000"},
-        {Property + 0x9204, "-0.75", [](auto& record) { return Text(record.srExposureBias); }, "-7/10"},
-        {Property + 0x56, "99999999999", [](auto& record) { return Text(record.srFlashExposureBias); },
-         "2147483647/10"},
-        {Property + 0x4D, "1.239", [](auto& record) { return Text(record.srExposureNet); }, "123/100"},
-        {Property + 0x4B, "4000", [](auto& record) { return Text(record.srCaptureExposure); }, "4000/1"},
+        {Property + Tag::ShutterSetting, "1/250", [](auto& record) { return Text(record.rExposureTime); }, "1/250"},
+        {Property + Tag::ExposureTime, "2.5", [](auto& record) { return Text(record.rExposureTime); }, "5/2"},
+        {Property + Tag::ExposureTime, "0,004", [](auto& record) { return Text(record.rExposureTime); }, "1/250"},
+        {Property + Tag::ExposureTime, "30.000000000000", [](auto& record) { return Text(record.rExposureTime); },
+         "30/1"},
+        {Property + Tag::ExposureTime, "Bulb", [](auto& record) { return Text(record.rExposureTime); }, "0/1"},
+        {Property + Tag::FocalLength, "35", [](auto& record) { return Text(record.rFocalLength); }, "350/10"},
+        {Property + Tag::FocalLength, "35.55", [](auto& record) { return Text(record.rFocalLength); }, "355/10"},
+        {Property + Tag::FocalLength, "355/10", [](auto& record) { return Text(record.rFocalLength); }, "355/10"},
+        {Property + Tag::FNumber, "2.8", [](auto& record) { return Text(record.rFNumber); }, "280000/100000"},
+        {Property + Tag::ExposureBias, "-0.75", [](auto& record) { return Text(record.srExposureBias); }, "-7/10"},
+        {Property + Tag::FlashExposureBias, "99999999999",
+         [](auto& record) { return Text(record.srFlashExposureBias); }, "2147483647/10"},
+        {Property + Tag::ExposureNet, "1.239", [](auto& record) { return Text(record.srExposureNet); }, "123/100"},
+        {Property + Tag::ExposureUsed, "4000", [](auto& record) { return Text(record.srCaptureExposure); }, "4000/1"},
     };
     for (const auto& [tag, text, field, expected] : cases) {
         EXPECT_EQ(field(Facts(TaggedFile(Older).Set(tag, text))), expected) << text;
     }
 }
 
-TEST(CaptureFacts, ExifIsTakenAsItStands) {
+TEST(RecordFacts, ExifIsTakenAsItStands) {
     TaggedFile file(Newer, ProcessVersion(3, 1, 3, 0));
     file.rawDataFormat = 37;
-    file.Set(Exif + 0x829A, 1, 250).Set(Exif + 0x829D, 28, 10).Set(Exif + 0x920A, 50, 1).Set(Exif + 0x9206, 3, 0);
-    file.SetSigned(Exif + 0x9204, -1, 3).SetSigned(MakerNote + 0x56, 1, 0).SetSigned(MakerNote + 0x4D, 7, 2);
-    file.Set(Exif + 0x8827, uint16_t{400}).Set(Rotation, uint32_t{90}).Set(MakerNote + 4, "HI");
-    file.Set(MakerNote + 6, "AUTOSELECT").Set(MakerNote + 0x4C, "12").Set(Exif + 0xA420, "name of the picture");
+    file.Set(Exif + Tag::ExposureTime, 1, 250)
+        .Set(Exif + Tag::FNumber, 28, 10)
+        .Set(Exif + Tag::FocalLength, 50, 1)
+        .Set(Exif + Tag::SubjectDistance, 3, 0);
+    file.SetSigned(Exif + Tag::ExposureBias, -1, 3)
+        .SetSigned(MakerNote + Tag::FlashExposureBias, 1, 0)
+        .SetSigned(MakerNote + Tag::ExposureNet, 7, 2);
+    file.Set(Exif + Tag::IsoSpeed, uint16_t{400}).Set(Rotation, uint32_t{90}).Set(MakerNote + Tag::Resolution, "HI");
+    file.Set(MakerNote + Tag::FocusMode, "AUTOSELECT")
+        .Set(MakerNote + Tag::Burst, "12")
+        .Set(Exif + Tag::ImageUniqueId, "name of the picture");
     const tagAdjustmentParameters record = Facts(file);
     EXPECT_EQ(Text(record.rExposureTime), "1/250");
     EXPECT_EQ(Text(record.rFNumber), "28/10");
@@ -77,7 +85,7 @@ TEST(CaptureFacts, ExifIsTakenAsItStands) {
     EXPECT_EQ(ImageUniqueId(file), "name of the picture");
 }
 
-TEST(CaptureFacts, UnknownValuesSaySo) {
+TEST(RecordFacts, UnknownValuesSaySo) {
     const TaggedFile file;
     const tagAdjustmentParameters record = Facts(file);
     EXPECT_EQ(Text(record.rExposureTime), "0/1");
@@ -90,7 +98,7 @@ TEST(CaptureFacts, UnknownValuesSaySo) {
     EXPECT_EQ(ImageUniqueId(TaggedFile().Set(UniqueIdentifier, std::vector<uint8_t>{'a', 0, 'b'})), "ab");
 }
 
-TEST(CaptureFacts, SensorFollowsFromDataFormatOrName) {
+TEST(RecordFacts, SensorFollowsFromDataFormatOrName) {
     struct {
         uint32_t version;
         uint64_t processVersion;
@@ -109,7 +117,7 @@ TEST(CaptureFacts, SensorFollowsFromDataFormatOrName) {
     for (const auto& [version, processVersion, format, sensor, type] : cases) {
         TaggedFile file(version, processVersion);
         file.rawDataFormat = format;
-        EXPECT_EQ(CameraType(file.Set(MakerNote + 0x54, sensor)), type) << format << sensor;
+        EXPECT_EQ(CameraType(file.Set(MakerNote + Tag::Sensor, sensor)), type) << format << sensor;
     }
 }
 

@@ -1,4 +1,4 @@
-#include "VRF_ReadLib/cross/CaptureInfo.h"
+#include "VRF_ReadLib/cross/DialogFacts.h"
 
 #include <gtest/gtest.h>
 
@@ -9,22 +9,22 @@ namespace {
 
 using namespace EmTagID;
 
-TEST(CaptureInfo, TimesAndLengthsReadAsPhotographersWriteThem) {
+TEST(DialogFacts, TimesAndLengthsReadAsPhotographersWriteThem) {
     struct {
         uint32_t tag, numerator, denominator;
         std::string tCaptureInfo::*text;
         const char* expected;
     } const cases[] = {
-        {Exif + 0x829A, 1, 250, &tCaptureInfo::exposureTime, "1/250"},
-        {Exif + 0x829A, 5, 10, &tCaptureInfo::exposureTime, "0.5"},
-        {Exif + 0x829A, 3, 10, &tCaptureInfo::exposureTime, "0.3"},
-        {Exif + 0x829A, 2, 1, &tCaptureInfo::exposureTime, "2"},
-        {Exif + 0x829A, 25, 10, &tCaptureInfo::exposureTime, "2.5"},
-        {Exif + 0x829A, 4000000000, 1, &tCaptureInfo::exposureTime, "4000000000"},
-        {Exif + 0x829A, 1, 0, &tCaptureInfo::exposureTime, ""},
-        {Exif + 0x920A, 70, 1, &tCaptureInfo::focalLength, "70"},
-        {Exif + 0x920A, 49, 2, &tCaptureInfo::focalLength, "24.5"},
-        {Exif + 0x920A, 49, 0, &tCaptureInfo::focalLength, ""},
+        {Exif + Tag::ExposureTime, 1, 250, &tCaptureInfo::exposureTime, "1/250"},
+        {Exif + Tag::ExposureTime, 5, 10, &tCaptureInfo::exposureTime, "0.5"},
+        {Exif + Tag::ExposureTime, 3, 10, &tCaptureInfo::exposureTime, "0.3"},
+        {Exif + Tag::ExposureTime, 2, 1, &tCaptureInfo::exposureTime, "2"},
+        {Exif + Tag::ExposureTime, 25, 10, &tCaptureInfo::exposureTime, "2.5"},
+        {Exif + Tag::ExposureTime, 4000000000, 1, &tCaptureInfo::exposureTime, "4000000000"},
+        {Exif + Tag::ExposureTime, 1, 0, &tCaptureInfo::exposureTime, ""},
+        {Exif + Tag::FocalLength, 70, 1, &tCaptureInfo::focalLength, "70"},
+        {Exif + Tag::FocalLength, 49, 2, &tCaptureInfo::focalLength, "24.5"},
+        {Exif + Tag::FocalLength, 49, 0, &tCaptureInfo::focalLength, ""},
     };
     for (const auto& [tag, numerator, denominator, text, expected] : cases) {
         const TaggedFile file = TaggedFile().Set(tag, numerator, denominator);
@@ -32,10 +32,14 @@ TEST(CaptureInfo, TimesAndLengthsReadAsPhotographersWriteThem) {
     }
 }
 
-TEST(CaptureInfo, TellsWhatTheFileKnows) {
+TEST(DialogFacts, TellsWhatTheFileKnows) {
     TaggedFile file;
-    file.Set(Exif + 0x9003, "2026:12:24 18:30:00").Set(Exif + 0x829D, 28, 10).Set(MakerNote + 8, "M");
-    file.Set(MakerNote + 4, "HI").Set(MakerNote + 0x58, "Daylight").Set(MakerNote + 0x59, "Vivid");
+    file.Set(Exif + Tag::DateTime, "2026:12:24 18:30:00")
+        .Set(Exif + Tag::FNumber, 28, 10)
+        .Set(MakerNote + Tag::ExposureMode, "M");
+    file.Set(MakerNote + Tag::Resolution, "HI")
+        .Set(MakerNote + Tag::WhiteBalance, "Daylight")
+        .Set(MakerNote + Tag::ColorMode, "Vivid");
     file.fileSize = 3 << 19;
     tCaptureInfo info = getCaptureInfo(file);
     EXPECT_EQ(info.dateTime, "2026:12:24 18:30:00");
@@ -46,12 +50,12 @@ TEST(CaptureInfo, TellsWhatTheFileKnows) {
     EXPECT_EQ(info.whiteBalance, 3);
     EXPECT_EQ(info.colorMode, 4);
 
-    file.Set(MakerNote + 0x59, "Monochrome");
+    file.Set(MakerNote + Tag::ColorMode, "Monochrome");
     EXPECT_EQ(getCaptureInfo(file).whiteBalance, 12);
     EXPECT_EQ(getColorSpace(file), "Unknown");
 }
 
-TEST(CaptureInfo, FillLightStartsWhereTheBaseSettingHasIt) {
+TEST(DialogFacts, FillLightStartsWhereTheBaseSettingHasIt) {
     TaggedFile older(0x20003);
     older.Set(ColorModeLabel, "Monochrome").Set(OldSetting + 0x23, 1.25f).Set(OldSetting + 0x0A, -0.7f);
     EXPECT_EQ(getInitialFillLight(older, E_BASE_CAPTURE), 12);
@@ -72,7 +76,7 @@ TEST(CaptureInfo, FillLightStartsWhereTheBaseSettingHasIt) {
         EXPECT_EQ(getInitialFillLight(newer, E_BASE_SAVED), expected);
     }
     TaggedFile monochrome;
-    monochrome.Set(Setting + 2, uint8_t{2}).SetSigned(Setting + 0x16, 3, 10);
+    monochrome.Set(ColorModeSetting, uint8_t{2}).SetSigned(Setting + 0x16, 3, 10);
     EXPECT_EQ(getInitialFillLight(monochrome, E_BASE_CAPTURE), 3);
 }
 

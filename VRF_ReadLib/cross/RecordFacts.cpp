@@ -1,4 +1,4 @@
-#include "VRF_ReadLib/cross/CaptureFacts.h"
+#include "VRF_ReadLib/cross/RecordFacts.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -16,6 +16,10 @@ namespace {
 
 struct Ratio {
     int64_t numerator, denominator;
+
+    Ratio(int64_t n, int64_t d) : numerator(n), denominator(d) {}
+    explicit Ratio(tagRATIONAL ratio) : Ratio(ratio.uiNumerator, ratio.uiDenominator) {}
+    explicit Ratio(tagSRATIONAL ratio) : Ratio(ratio.iNumerator, ratio.iDenominator) {}
 };
 
 int32_t Clamped(int64_t value) {
@@ -60,19 +64,11 @@ tagRATIONAL Unsigned(Ratio value) {
     return {static_cast<uint32_t>(value.numerator), static_cast<uint32_t>(value.denominator)};
 }
 
-// The first ratio of an EXIF tag.
-template <class Number>
-std::optional<Ratio> TagRatio(const ImageFileInfo& file, uint32_t tag) {
-    const auto values = TagValue<std::vector<Number>>(file, tag);
-    if (!values || values->size() < 2) return {};
-    return Ratio{(*values)[0], (*values)[1]};
-}
-
-// The same, when it has a value.
-template <class Number>
-std::optional<Ratio> TagNumber(const ImageFileInfo& file, uint32_t tag) {
-    const std::optional<Ratio> value = TagRatio<Number>(file, tag);
-    return value && value->denominator != 0 ? value : std::nullopt;
+// The ratio of a tag. Without one a text in its place, in steps.
+template <class Rational>
+Ratio RatioOrText(const ImageFileInfo& file, uint32_t tag, uint32_t textTag, int64_t steps) {
+    const std::optional<Rational> ratio = TagRatio<Rational>(file, tag);
+    return ratio ? Ratio(*ratio) : InSteps(TagText(file, textTag), steps);
 }
 
 std::string FirstText(const ImageFileInfo& file, uint32_t tag, uint32_t otherTag) {
@@ -82,8 +78,9 @@ std::string FirstText(const ImageFileInfo& file, uint32_t tag, uint32_t otherTag
 
 tagRATIONAL ExposureTime(const ImageFileInfo& file) {
     const bool newer = IsNewer(file);
-    for (uint32_t tag : {newer ? MakerNote + 0x4A : Property + 0x4A, newer ? Exif + 0x829A : Property + 0x829A}) {
-        if (const auto value = TagRatio<uint32_t>(file, tag)) return Unsigned(*value);
+    for (uint32_t tag : {newer ? MakerNote + Tag::ShutterSetting : Property + Tag::ShutterSetting,
+                         newer ? Exif + Tag::ExposureTime : Property + Tag::ExposureTime}) {
+        if (const auto value = TagValue<tagRATIONAL>(file, tag)) return Unsigned(Ratio(*value));
         const Ratio value = ParseRatio(TagText(file, tag));
         if (value.numerator <= 0 || value.denominator <= 0) continue;
         const int64_t divisor = std::gcd(value.numerator, value.denominator);
@@ -109,12 +106,12 @@ uint16_t Orientation(const ImageFileInfo& file) {
 
 uint32_t ImageSizeMode(const ImageFileInfo& file) {
     const std::string resolution =
-        TagValue<std::string>(file, MakerNote + 0x04).value_or(TagText(file, Property + 0x04));
+        TagValue<std::string>(file, MakerNote + Tag::Resolution).value_or(TagText(file, Property + Tag::Resolution));
     return resolution == "HI" ? 1 : resolution == "MED" ? 3 : resolution == "LOW" ? 4 : 0;
 }
 
 uint32_t FocusMode(const ImageFileInfo& file) {
-    const std::string mode = FirstText(file, Property + 0x06, MakerNote + 0x06);
+    const std::string mode = FirstText(file, Property + Tag::FocusMode, MakerNote + Tag::FocusMode);
     return mode == "AF" ? 1 : mode == "NO LOCK" ? 2 : mode == "M" ? 3 : mode == "AUTOSELECT" ? 4 : 0;
 }
 
@@ -125,47 +122,51 @@ void fillAdjustParamFromFileInfo(const ImageFileInfo& file, uint32_t imageHeader
     const bool newer = IsNewer(file);
     record.rExposureTime = ExposureTime(file);
 
-    const auto focalLength = TagNumber<uint32_t>(file, Exif + 0x920A);
-    record.rFocalLength = Unsigned(focalLength ? *focalLength : InSteps(TagText(file, Property + 0x920A), 10));
-    const auto fNumber = TagNumber<uint32_t>(file, Exif + 0x829D);
-    record.rFNumber = Unsigned(fNumber ? *fNumber : InSteps(TagText(file, Property + 0x829D), 100000));
-    record.rSubjectDistance = Unsigned(TagRatio<uint32_t>(file, Exif + 0x9206).value_or(Ratio{0, 1}));
-    const auto exposureBias = TagNumber<int32_t>(file, Exif + 0x9204);
-    record.srExposureBias = Signed(exposureBias ? *exposureBias : InSteps(TagText(file, Property + 0x9204), 10));
-    const auto flashBias = TagNumber<int32_t>(file, MakerNote + 0x56);
-    record.srFlashExposureBias = Signed(flashBias ? *flashBias : InSteps(TagText(file, Property + 0x56), 10));
+    record.rFocalLength =
+        Unsigned(RatioOrText<tagRATIONAL>(file, Exif + Tag::FocalLength, Property + Tag::FocalLength, 10));
+    record.rFNumber = Unsigned(RatioOrText<tagRATIONAL>(file, Exif + Tag::FNumber, Property + Tag::FNumber, 100000));
+    record.rSubjectDistance = TagRatio<tagRATIONAL>(file, Exif + Tag::SubjectDistance).value_or(tagRATIONAL{0, 1});
+    record.srExposureBias =
+        Signed(RatioOrText<tagSRATIONAL>(file, Exif + Tag::ExposureBias, Property + Tag::ExposureBias, 10));
+    record.srFlashExposureBias = Signed(
+        RatioOrText<tagSRATIONAL>(file, MakerNote + Tag::FlashExposureBias, Property + Tag::FlashExposureBias, 10));
 
-    if (const std::string iso = FirstText(file, Property + 0x8827, Exif + 0x8827); !iso.empty())
+    if (const std::string iso = FirstText(file, Property + Tag::IsoSpeed, Exif + Tag::IsoSpeed); !iso.empty())
         record.uiIsoSpeed = Integer(iso);
     record.usOrientation = Orientation(file);
 
     record.ullProcessVersion = file.checkVRFFileVersion();
     record.usProcessMode = getProcessMode(file) == 1;
     record.usCameraType = CameraType(file);
-    const std::string flash = TagText(file, Property + 0x9209);
-    record.bFlashFired = TagValue<int16_t>(file, Exif + 0x9209).value_or(!flash.empty() && flash != "OFF") != 0;
+    const std::string flash = TagText(file, Property + Tag::Flash);
+    record.bFlashFired = TagValue<int16_t>(file, Exif + Tag::Flash).value_or(!flash.empty() && flash != "OFF") != 0;
 
     record.uiImageSizeMode = ImageSizeMode(file);
     record.uiColorSpace = getColorSpacePhoto(file, record.uiColorSpace);
     record.uiImageHeaderWord2 = imageHeaderWord2;
 
     record.usBracketInfo = 65535;
-    const std::string burst = FirstText(file, Property + 0x4C, MakerNote + 0x4C);
+    const std::string burst = FirstText(file, Property + Tag::Burst, MakerNote + Tag::Burst);
     record.usBurstIndex = burst.empty() ? 65535 : static_cast<uint16_t>(Integer(burst));
-    record.usCaptureWhiteBalance = getWhiteBalance(file, Property + 0x58);
-    record.usCaptureColorMode = getColorMode(file, Property + 0x59);
+    record.usCaptureWhiteBalance = getWhiteBalance(file, Property + Tag::WhiteBalance);
+    record.usCaptureColorMode = getColorMode(file, Property + Tag::ColorMode);
     record.uiFocusMode = FocusMode(file);
 
-    const std::string exposureNet = TagText(file, Property + 0x4D);
-    const auto net = newer                 ? TagNumber<int32_t>(file, MakerNote + 0x4D)
-                     : exposureNet.empty() ? std::nullopt
-                                           : std::optional(InSteps(exposureNet, 100));
-    record.srExposureNet = Signed(net.value_or(Ratio{-1, -1}));
+    record.srExposureNet = {-1, -1};
+    const std::string exposureNet = TagText(file, Property + Tag::ExposureNet);
+    if (newer) {
+        record.srExposureNet =
+            TagRatio<tagSRATIONAL>(file, MakerNote + Tag::ExposureNet).value_or(record.srExposureNet);
+    } else if (!exposureNet.empty()) {
+        record.srExposureNet = Signed(InSteps(exposureNet, 100));
+    }
 
-    const std::string exposure = TagText(file, Property + 0x4B);
-    const auto time = TagNumber<uint32_t>(file, Exif + 0x829A);
+    const std::string exposure = TagText(file, Property + Tag::ExposureUsed);
+    const auto time = TagRatio<tagRATIONAL>(file, Exif + Tag::ExposureTime);
     record.srCaptureExposure = {-1, 1};
-    if (newer && time) record.srCaptureExposure.iNumerator = Clamped(time->numerator * 1000 / time->denominator);
+    if (newer && time) {
+        record.srCaptureExposure.iNumerator = Clamped(int64_t{time->uiNumerator} * 1000 / time->uiDenominator);
+    }
     if (!newer && !exposure.empty()) record.srCaptureExposure.iNumerator = Integer(exposure);
 
     record.usOption91 = record.usOption92 = 0;
@@ -175,7 +176,7 @@ void fillAdjustParamFromFileInfo(const ImageFileInfo& file, uint32_t imageHeader
 }
 
 std::string ImageUniqueId(const ImageFileInfo& file) {
-    if (const auto text = TagValue<std::string>(file, Exif + 0xA420)) return *text;
+    if (const auto text = TagValue<std::string>(file, Exif + Tag::ImageUniqueId)) return *text;
     std::string id;
     for (uint8_t byte : TagValue<std::vector<uint8_t>>(file, UniqueIdentifier).value_or(std::vector<uint8_t>{})) {
         if (byte != 0) id += static_cast<char>(byte);
@@ -187,7 +188,7 @@ uint16_t CameraType(const ImageFileInfo& file) {
     const uint64_t processVersion = file.checkVRFFileVersion();
     const uint32_t major = MajorVersion(processVersion);
     if (!IsNewer(file)) {
-        const std::string sensor = TagText(file, MakerNote + 0x54);
+        const std::string sensor = TagText(file, MakerNote + Tag::Sensor);
         if (sensor.empty()) return major == 1 ? 13 : major == 0 ? 7 : 0;
         return sensor[0] == 'F' ? static_cast<uint16_t>(Integer(sensor.substr(1))) : 0;
     }

@@ -1,4 +1,4 @@
-#include "VRF_ReadLib/cross/CaptureInfo.h"
+#include "VRF_ReadLib/cross/DialogFacts.h"
 
 #include <algorithm>
 #include <charconv>
@@ -6,7 +6,7 @@
 
 #include "VRF_ReadLib/cross/AdjustmentParameters.h"
 #include "VRF_ReadLib/cross/CameraCodes.h"
-#include "VRF_ReadLib/cross/CaptureFacts.h"
+#include "VRF_ReadLib/cross/RecordFacts.h"
 #include "VRF_ReadLib/cross/TagValue.h"
 
 using namespace EmTagID;
@@ -19,30 +19,19 @@ std::string Decimal(float value, std::chars_format format, int precision) {
     return {text, std::to_chars(text, std::end(text), value, format, precision).ptr};
 }
 
-struct Ratio {
-    uint32_t numerator = 0, denominator = 0;
-    float Value() const { return static_cast<float>(numerator) / static_cast<float>(denominator); }
-};
-
-// Without a value the denominator is 0.
-Ratio TagRatio(const ImageFileInfo& file, uint32_t tag) {
-    const auto values = TagValue<std::vector<uint32_t>>(file, tag);
-    return values && values->size() >= 2 ? Ratio{(*values)[0], (*values)[1]} : Ratio{};
-}
-
 // Short times as the fraction that photographers know, long ones in seconds with a decimal where it counts.
-std::string ExposureTime(Ratio time) {
-    if (time.denominator == 0) return "";
-    const float seconds = time.Value();
-    if (seconds < 0.3f) return std::to_string(time.numerator) + "/" + std::to_string(time.denominator);
+std::string ExposureTime(tagRATIONAL time) {
+    const auto seconds = static_cast<float>(RAT2FLOAT(time));
+    if (seconds < 0.3f) return std::to_string(time.uiNumerator) + "/" + std::to_string(time.uiDenominator);
     const bool whole = static_cast<uint64_t>(seconds * 10) % 10 == 0;
     return whole ? std::to_string(static_cast<uint64_t>(seconds)) : Decimal(seconds, std::chars_format::fixed, 1);
 }
 
-std::string FocalLength(Ratio length) {
-    if (length.denominator == 0) return "";
-    if (length.numerator % length.denominator == 0) return std::to_string(length.numerator / length.denominator);
-    return Decimal(length.Value(), std::chars_format::general, 6);
+std::string FocalLength(tagRATIONAL length) {
+    if (length.uiNumerator % length.uiDenominator == 0) {
+        return std::to_string(length.uiNumerator / length.uiDenominator);
+    }
+    return Decimal(static_cast<float>(RAT2FLOAT(length)), std::chars_format::general, 6);
 }
 
 int Tenths(std::optional<float> value) {
@@ -51,9 +40,9 @@ int Tenths(std::optional<float> value) {
 }
 
 int TenthsOfRatio(const ImageFileInfo& file, uint32_t tag) {
-    const auto values = TagValue<std::vector<int32_t>>(file, tag);
-    if (!values || values->size() < 2 || (*values)[1] == 0) return 0;
-    const int64_t tenths = int64_t{(*values)[0]} * 10 / (*values)[1];
+    const auto ratio = TagRatio<tagSRATIONAL>(file, tag);
+    if (!ratio) return 0;
+    const int64_t tenths = int64_t{ratio->iNumerator} * 10 / ratio->iDenominator;
     return static_cast<int>(std::clamp<int64_t>(tenths, -1000000000, 1000000000));
 }
 
@@ -61,31 +50,38 @@ int TenthsOfRatio(const ImageFileInfo& file, uint32_t tag) {
 
 tCaptureInfo getCaptureInfo(const ImageFileInfo& file) {
     tCaptureInfo info;
-    info.dateTime = TagText(file, Exif + 0x9003);
-    if (const Ratio fNumber = TagRatio(file, Exif + 0x829D); fNumber.denominator != 0) info.fNumber = fNumber.Value();
-    info.exposureTime = ExposureTime(TagRatio(file, Exif + 0x829A));
-    info.iso = TagText(file, Exif + 0x8827);
+    info.dateTime = TagText(file, Exif + Tag::DateTime);
+    if (const auto ratio = TagRatio<tagRATIONAL>(file, Exif + Tag::FNumber)) {
+        info.fNumber = static_cast<float>(RAT2FLOAT(*ratio));
+    }
+    if (const auto time = TagRatio<tagRATIONAL>(file, Exif + Tag::ExposureTime))
+        info.exposureTime = ExposureTime(*time);
+    info.iso = TagText(file, Exif + Tag::IsoSpeed);
     info.exposureMode = getExposureMode(file);
-    info.focalLength = FocalLength(TagRatio(file, Exif + 0x920A));
-    info.focalLength35mm = TagText(file, Exif + 0xA405);
-    info.resolution = TagText(file, MakerNote + 0x04);
+    if (const auto length = TagRatio<tagRATIONAL>(file, Exif + Tag::FocalLength))
+        info.focalLength = FocalLength(*length);
+    info.focalLength35mm = TagText(file, Exif + Tag::FocalLength35mm);
+    info.resolution = TagText(file, MakerNote + Tag::Resolution);
     info.fileSize = static_cast<float>(file.fileSize) / (1 << 20);
-    info.colorMode = getColorModeDisp(file, MakerNote + 0x59);
+    info.colorMode = getColorModeDisp(file, MakerNote + Tag::ColorMode);
     constexpr uint16_t monochrome = 12;
-    info.whiteBalance = info.colorMode == 2 ? monochrome : getWhiteBalanceDisp(file, MakerNote + 0x58);
+    info.whiteBalance = info.colorMode == 2 ? monochrome : getWhiteBalanceDisp(file, MakerNote + Tag::WhiteBalance);
     return info;
 }
 
 int getInitialFillLight(const ImageFileInfo& file, int baseSetting) {
+    // Where a file keeps the fill light of colour and of monochrome pictures.
+    constexpr uint32_t older[] = {OldSetting + 0x0A, OldSetting + 0x23}, newer[] = {9, 22};
+
     if (baseSetting != E_BASE_CAPTURE && baseSetting != E_BASE_SAVED) return 0;
     const bool saved = baseSetting == E_BASE_SAVED;
     const uint16_t mode = saved ? getProcessMode(file) : 0;
     if (!IsNewer(file)) {
         const bool monochrome = saved ? mode == 1 : TagText(file, ColorModeLabel) == "Monochrome";
-        return Tenths(TagValue<float>(file, OldSetting + (monochrome ? 0x23 : 0x0A)));
+        return Tenths(TagValue<float>(file, older[monochrome]));
     }
-    if (saved) return TenthsOfRatio(file, getLastSection(file, mode) + (mode == 1 ? 22 : 9));
-    return TenthsOfRatio(file, Setting + (TagValue<uint8_t>(file, Setting + 2) == 2 ? 0x16 : 0x09));
+    if (saved) return TenthsOfRatio(file, getLastSection(file, mode) + newer[mode == 1]);
+    return TenthsOfRatio(file, Setting + newer[TagValue<uint8_t>(file, ColorModeSetting) == 2]);
 }
 
 std::string getColorSpace(const ImageFileInfo& file) {
