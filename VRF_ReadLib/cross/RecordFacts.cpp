@@ -89,6 +89,14 @@ tagRATIONAL ExposureTime(const ImageFileInfo& file) {
     return {0, 1};
 }
 
+bool FlashFired(const ImageFileInfo& file) {
+    constexpr uint16_t fired = 1;  // the other bits tell about red eyes and reflected light
+    if (const auto flash = TagValue<uint16_t>(file, Exif + Tag::Flash)) return *flash & fired;
+    if (const auto flash = TagValue<int16_t>(file, Exif + Tag::Flash)) return *flash & fired;
+    const std::string text = TagText(file, Property + Tag::Flash);
+    return !text.empty() && text != "OFF";
+}
+
 uint16_t Orientation(const ImageFileInfo& file) {
     switch (TagValue<uint32_t>(file, Rotation).value_or(0)) {
         case 0:
@@ -138,8 +146,7 @@ void fillAdjustParamFromFileInfo(const ImageFileInfo& file, uint32_t imageHeader
     record.ullProcessVersion = file.checkVRFFileVersion();
     record.usProcessMode = getProcessMode(file) == 1;
     record.usCameraType = CameraType(file);
-    const std::string flash = TagText(file, Property + Tag::Flash);
-    record.bFlashFired = TagValue<int16_t>(file, Exif + Tag::Flash).value_or(!flash.empty() && flash != "OFF") != 0;
+    record.bFlashFired = FlashFired(file);
 
     record.uiImageSizeMode = ImageSizeMode(file);
     record.uiColorSpace = getColorSpacePhoto(file, record.uiColorSpace);

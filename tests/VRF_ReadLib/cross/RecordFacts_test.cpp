@@ -85,6 +85,15 @@ TEST(RecordFacts, ExifIsTakenAsItStands) {
     EXPECT_EQ(ImageUniqueId(file), "name of the picture");
 }
 
+TEST(RecordFacts, FlashFiredWhenItsLowestBitIsSet) {
+    for (uint16_t flash : {0, 1, 16, 25}) {
+        EXPECT_EQ(Facts(TaggedFile().Set(Exif + Tag::Flash, flash)).bFlashFired, flash % 2) << flash;
+        EXPECT_EQ(Facts(TaggedFile().Set(Exif + Tag::Flash, static_cast<int16_t>(flash))).bFlashFired, flash % 2);
+    }
+    EXPECT_EQ(Facts(TaggedFile(Older).Set(Property + Tag::Flash, "OFF")).bFlashFired, 0);
+    EXPECT_EQ(Facts(TaggedFile(Older).Set(Property + Tag::Flash, "FILL")).bFlashFired, 1);
+}
+
 TEST(RecordFacts, UnknownValuesSaySo) {
     const TaggedFile file;
     const tagAdjustmentParameters record = Facts(file);
