@@ -101,7 +101,7 @@ private:
     uint32_t StoredWord(Bytes bytes, size_t index) const;
     void Convert(Bytes bytes, size_t width = kWord);
     std::vector<Bytes> FindSections(Bytes file) const;
-    void ParseBlocks(Bytes range);
+    void ParseBlocks(Bytes range, bool section);
     bool ParseMatrix(Block& block);
     bool ParsePropList(const Block& block);
 
@@ -132,14 +132,14 @@ void FCamdataImpl::Parse(Bytes buffer) {
     if (!isStart(StoredWord(buffer, 0))) throw FException("FCamdata: cam data is not CAMb file or CAMb data blocks.");
 
     if (StoredWord(buffer, 0) != kFile) {
-        ParseBlocks(buffer);
+        ParseBlocks(buffer, false);
         return;
     }
     std::vector<Bytes> sections = FindSections(buffer);
     Convert(buffer.first(kFileHeaderWords * kWord));
     for (Bytes section : sections) {
         Convert(section.first(kSectionHeaderWords * kWord));
-        ParseBlocks(From(section, Word(section, 4)));
+        ParseBlocks(From(section, Word(section, 4)), true);
     }
     if (m_Blocks.empty()) FDebugPrintf("FCamdata: Parsed an empty camfile.\n");
 }
@@ -176,11 +176,13 @@ std::vector<Bytes> FCamdataImpl::FindSections(Bytes file) const {
     return sections;
 }
 
-// One block that does not parse makes those beside it untrustworthy: then none of the range is kept. A block whose
-// contents lead out of it is only unreadable.
-void FCamdataImpl::ParseBlocks(Bytes range) {
+// A block that does not parse ends its section, and makes the blocks before it untrustworthy: none of them is kept.
+// Where there are no sections they stay, as all the calibration would be gone with them. A block whose contents lead
+// out of it is only unreadable.
+void FCamdataImpl::ParseBlocks(Bytes range, bool section) {
     std::vector<Block> blocks;
-    while (range.size() >= kBlockHeaderWords * kWord) {
+    bool parsed = true;
+    while (parsed && range.size() >= kBlockHeaderWords * kWord) {
         uint32_t size = StoredWord(range, 2);
         if (size > range.size() || size < kBlockHeaderWords * kWord) {
             if (size != 0) FDebugPrintf("FCamdataImpl::ParseBlocks found block with invalid size.\n");
@@ -190,16 +192,20 @@ void FCamdataImpl::ParseBlocks(Bytes range) {
         Block& block = blocks.emplace_back(Block{range.first(size), {}});
         if (block.Kind() == kMatrix && !ParseMatrix(block)) {
             puts("FCamdataImpl::ParseBlocks: Error parsing matrix.\r");
-            return;
+            parsed = false;
         }
         if (block.Kind() == kList && !ParsePropList(block)) {
             puts("CAMB: Error parsing property list.\r");
-            return;
+            parsed = false;
         }
         if ((block.Kind() == kText || block.Kind() == kBinary) && block.Data().size() >= kWord) {
             Convert(block.Data().first(kWord));
         }
         range = range.subspan(size);
+    }
+    if (!parsed) {
+        if (section) return;
+        blocks.pop_back();
     }
     for (Block& block : blocks) {
         if (auto name = TextAt(block.bytes, Word(block.bytes, 3))) m_Blocks.try_emplace(*name, std::move(block));

@@ -94,18 +94,19 @@ TEST(FCamdata, SaysWhyItRefuses) {
     for (const auto& c : cases) EXPECT_EQ(Why(c.buffer), c.why);
 }
 
-// Blocks beside one that does not parse are not to be trusted; other sections are.
+// Blocks beside one that does not parse are not to be trusted, other sections are. Without sections what comes before
+// it stays: there is nothing else.
 TEST(FCamdata, DropsTheSectionOfABrokenMatrix) {
     std::vector<uint8_t> none(24);
-    std::vector<uint8_t> buffer = CalibrationWriter()
-                                      .Matrix<int16_t>("Before", {1}, {1})
-                                      .Block("CMbM", 1, "Broken", none)
-                                      .Section()
-                                      .Matrix<int16_t>("Other", {1}, {2})
-                                      .File();
-    FCamdata data(buffer.data(), static_cast<unsigned int>(buffer.size()));
-    EXPECT_EQ(data.FindMatrix("Before"), nullptr);
-    EXPECT_TRUE(data.FindMatrix("Other"));
+    CalibrationWriter writer;
+    writer.Matrix<int16_t>("Before", {1}, {1}).Block("CMbM", 1, "Broken", none);
+    writer.Section().Matrix<int16_t>("Other", {1}, {2});
+    for (bool sections : {true, false}) {
+        std::vector<uint8_t> buffer = sections ? writer.File() : writer.Blocks();
+        FCamdata data(buffer.data(), static_cast<unsigned int>(buffer.size()));
+        EXPECT_EQ(data.FindMatrix("Before") != nullptr, !sections);
+        EXPECT_EQ(data.FindMatrix("Other") != nullptr, sections);
+    }
 }
 
 // Else a second try would take the converted part for sound data.
