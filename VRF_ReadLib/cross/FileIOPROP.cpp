@@ -57,18 +57,39 @@ constexpr KnownProperty VRFTagIdTable[] = {
     {"FLASHEXPCOMP", Tag::FlashExposureBias},
 };
 
-// Characters of 16 bits, low byte first; one whose low byte is 0 ends the text.
-std::string readString(FileIORead& file, uint64_t position) {
-    constexpr size_t longest = 65536;
-    std::string text;
-    uint8_t character[2];
-    file.seek(position);
-    while (text.size() < longest && !file.readBytes(character) && character[0] != 0) {
-        text += static_cast<char>(character[0]);
-        if (character[1] != 0) text += static_cast<char>(character[1]);
+// The texts of a section: characters of 16 bits, low byte first; one whose low byte is 0 ends a text. Texts may share
+// their place, but not so that a small file unfolds into more than anybody reads.
+class Texts {
+public:
+    static constexpr size_t Longest = 65536;
+
+    // They are read in one go, up to where one that begins at `last` must have ended.
+    Texts(FileIORead& file, uint64_t last) : m_file(file) {
+        const uint64_t end = last + 2 * Longest;
+        if (last > m_left) file.fail(EmBeyondEnd);
+        file.readBytes(std::min(end, file.size() - file.position()), m_characters);
     }
-    return text;
-}
+    std::string At(uint64_t position) {
+        std::string text;
+        for (; text.size() < Longest; position += 2) {
+            if (position + 2 > m_characters.size() || m_left == 0) {
+                m_file.fail(EmBeyondEnd);
+                break;
+            }
+            const uint8_t low = m_characters[position], high = m_characters[position + 1];
+            if (low == 0) break;
+            text += static_cast<char>(low);
+            if (high != 0) text += static_cast<char>(high);
+            --m_left;
+        }
+        return text;
+    }
+
+private:
+    FileIORead& m_file;
+    std::vector<uint8_t> m_characters;
+    uint64_t m_left = 16 << 20;
+};
 
 }  // namespace
 
@@ -77,19 +98,21 @@ EmReturn readProp(FileIORead& file, ImageFileInfo& info) {
     if (!section) return EmNoStructure;
     constexpr uint32_t most = 65536;
     uint32_t identifier, version, count = 0, unused[3];
-    std::vector<uint8_t> positions;  // of name and value, in characters from the end of this table
+    std::vector<uint8_t> table;
     file.seek(section->offset);
     file.readValue(identifier, version, count, unused[0], unused[1], unused[2]);
     if (count > most) return file.fail(EmBeyondEnd);
-    file.readBytes(uint64_t{8} * count, positions);
-    const uint64_t texts = file.position();
+    file.readBytes(uint64_t{8} * count, table);
 
-    FieldReader fields(positions, file.bigEndian);
-    while (count-- > 0 && !file.status()) {
-        PropertySectionEntry property;
-        property.name = readString(file, texts + uint64_t{2} * fields.Next<uint32_t>());
-        property.value = readString(file, texts + uint64_t{2} * fields.Next<uint32_t>());
-        info.properties.push_back(std::move(property));
+    // Of name and value in turn, in bytes from the end of the table.
+    std::vector<uint64_t> positions(table.size() / 4);
+    FieldReader fields(table, file.bigEndian);
+    for (uint64_t& position : positions) position = uint64_t{2} * fields.Next<uint32_t>();
+    if (!positions.empty()) {
+        Texts texts(file, *std::ranges::max_element(positions));
+        for (size_t i = 0; i < positions.size() && !file.status(); i += 2) {
+            info.properties.push_back({texts.At(positions[i]), texts.At(positions[i + 1])});
+        }
     }
     if (file.status()) return file.status();
     for (const PropertySectionEntry& property : info.properties) {

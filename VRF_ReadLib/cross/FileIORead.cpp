@@ -1,14 +1,22 @@
 #include "VRF_ReadLib/cross/FileIORead.h"
 
+#include <fcntl.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 EmReturn FileIORead::openRead(const std::string& path) {
-    m_file.reset(fopen(path.c_str(), "rbe"));
+    constexpr uint64_t megabyte = 1 << 20;
+    m_file.reset();
+    const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);  // nobody may ever write into a pipe
     struct stat found;
-    if (!m_file || fstat(fileno(m_file.get()), &found) != 0 || !S_ISREG(found.st_mode)) return m_status = EmNotOpened;
+    if (file >= 0 && fstat(file, &found) == 0 && S_ISREG(found.st_mode)) m_file.reset(fdopen(file, "rb"));
+    if (!m_file) {
+        if (file >= 0) close(file);
+        return m_status = EmNotOpened;
+    }
     m_size = found.st_size;
     m_position = 0;
-    m_left = 4 * m_size + (1 << 20);
+    m_room = std::min(4 * m_size + megabyte, 256 * megabyte);
     return m_status = EmOk;
 }
 
@@ -21,7 +29,7 @@ EmReturn FileIORead::seek(uint64_t offset) {
 }
 
 bool FileIORead::available(uint64_t count) {
-    if (count > std::min(m_size - m_position, m_left)) fail(EmBeyondEnd);
+    if (count > m_size - m_position) fail(EmBeyondEnd);
     return !m_status;
 }
 
@@ -29,7 +37,6 @@ EmReturn FileIORead::readBytes(std::span<uint8_t> bytes) {
     if (!available(bytes.size()) || bytes.empty()) return m_status;
     if (fread(bytes.data(), 1, bytes.size(), m_file.get()) != bytes.size()) return fail(EmUnreadable);
     m_position += bytes.size();
-    m_left -= bytes.size();
     return EmOk;
 }
 

@@ -23,8 +23,9 @@ enum EmReturn : int32_t {
 // Reads one file at any place. After a failure nothing more is read: every call answers the first failure and leaves
 // its output as it was, so that one test behind a row of reads will do.
 //
-// A hostile file can point at the same long stretch a million times. So a reader hands out a few times the size of its
-// file and then answers EmBeyondEnd.
+// A hostile file can point at the same long stretch a million times, and a file with a hole is much longer than what
+// the disk holds of it. So what a reader makes room for is limited: beyond a few times the size of its file, or 256 MB,
+// it answers EmBeyondEnd. What it reads into memory of its caller does not count.
 class FileIORead {
 public:
     bool bigEndian = false;  // the byte order of the numbers that follow
@@ -40,7 +41,9 @@ public:
     // Into a vector or a string, which grows only when the file has as many bytes.
     template <class Bytes>
     EmReturn readBytes(uint64_t count, Bytes& bytes) {
+        if (count > m_room) fail(EmBeyondEnd);
         if (!available(count)) return m_status;
+        m_room -= count;
         bytes.resize(count);
         return readBytes(std::span(reinterpret_cast<uint8_t*>(bytes.data()), count));
     }
@@ -69,5 +72,5 @@ private:
     EmReturn m_status = EmNotOpened;
     uint64_t m_size = 0;
     uint64_t m_position = 0;
-    uint64_t m_left = 0;  // bytes that may still be handed out
+    uint64_t m_room = 0;  // bytes that may still be made room for
 };

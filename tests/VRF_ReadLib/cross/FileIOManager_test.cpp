@@ -246,4 +246,19 @@ TEST_F(ReadingFileInfo, ManyTagsCannotMultiplyTheFile) {
     EXPECT_EQ(Read(file, info), EmBeyondEnd);
 }
 
+// All names and values lead to the same long text.
+TEST_F(ReadingFileInfo, TextsOfPropertiesCannotMultiplyTheFile) {
+    const std::vector<std::pair<std::string, std::string>> properties(2000);
+    ContainerHeader header;
+    header.version = 0x20003;
+    std::vector<uint8_t> file = WriteContainer(header, {PropertySection(properties, std::endian::little)});
+    const size_t texts = FindSection(file, "PROP") + 24;
+    std::fill_n(&file[texts], 8 * 2000, 0);
+    file.insert(file.begin() + texts + 8 * 2000, 100000, 'x');
+    const uint32_t directory = static_cast<uint32_t>(file.size() - 4) - 12 - 12;
+    std::memcpy(&file[file.size() - 4], &directory, sizeof directory);
+    ImageFileInfo info;
+    EXPECT_EQ(Read(file, info), EmBeyondEnd);
+}
+
 }  // namespace

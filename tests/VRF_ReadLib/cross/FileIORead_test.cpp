@@ -1,6 +1,7 @@
 #include "VRF_ReadLib/cross/FileIORead.h"
 
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
 #include <filesystem>
 #include <fstream>
@@ -68,16 +69,22 @@ TEST_F(ReadingFiles, OnlyFilesOpen) {
     uint8_t byte;
     EXPECT_EQ(file.openRead(folder.Path("missing")), EmNotOpened);
     EXPECT_EQ(file.openRead(folder.Path()), EmNotOpened);
+    ASSERT_EQ(mkfifo(folder.Path("pipe").c_str(), 0600), 0);
+    EXPECT_EQ(file.openRead(folder.Path("pipe")), EmNotOpened);
     EXPECT_EQ(file.readValue(byte), EmNotOpened);
 }
 
-TEST_F(ReadingFiles, SameBytesAreNotHandedOutForEver) {
-    ASSERT_EQ(file.openRead(Write(std::string(1000000, 'x'))), EmOk);
-    std::vector<uint8_t> bytes(1000000);
+TEST_F(ReadingFiles, MakeRoomForAFewTimesTheirSizeAtMost) {
+    const std::string path = Write(std::string(1000000, 'x'));
+    ASSERT_EQ(file.openRead(path), EmOk);
+    std::vector<uint8_t> bytes;
     int reads = 0;
-    while (reads < 100 && file.seek(0) == EmOk && file.readBytes(bytes) == EmOk) ++reads;
-    EXPECT_GE(reads, 4);
-    EXPECT_LT(reads, 100);
+    while (reads < 100 && file.seek(0) == EmOk && file.readBytes(1000000, bytes) == EmOk) ++reads;
+    EXPECT_EQ(reads, 5);
+
+    std::filesystem::resize_file(path, 1 << 30);  // all but the first megabyte is a hole
+    ASSERT_EQ(file.openRead(path), EmOk);
+    EXPECT_EQ(file.readBytes(300 << 20, bytes), EmBeyondEnd);
 }
 
 }  // namespace
