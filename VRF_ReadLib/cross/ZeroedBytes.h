@@ -6,12 +6,12 @@
 #include <memory>
 #include <utility>
 
-// Bytes that come zeroed from the system: pages that nobody writes cost nothing. Empty when memory is short.
+// Bytes that come zeroed from the system, in large pages: those that nobody writes cost nothing. Empty when memory is
+// short.
 class ZeroedBytes {
 public:
     ZeroedBytes() = default;
-    explicit ZeroedBytes(size_t size)
-        : m_data(static_cast<uint8_t*>(std::calloc(size, 1))), m_size(m_data ? size : 0) {}
+    explicit ZeroedBytes(size_t size);
     ZeroedBytes(ZeroedBytes&& other) noexcept
         : m_data(std::move(other.m_data)), m_size(std::exchange(other.m_size, 0)) {}
     ZeroedBytes& operator=(ZeroedBytes&& other) noexcept {
