@@ -1,6 +1,7 @@
 #include "VRF_ReadLib/cross/CalibrationData.h"
 
 #include <algorithm>
+#include <new>
 
 #include "BuildSettings.h"
 #include "VRF_ReadLib/cross/DynamicProgramLoad.h"
@@ -10,6 +11,12 @@ namespace {
 
 constexpr size_t EngineBytes = 8764600;   // what an engine looks at
 constexpr size_t PackedBytes = 10240000;  // room for packed 12-bit values
+
+ZeroedBytes RoomFor(size_t size) {
+    ZeroedBytes bytes(size);
+    if (bytes.size() == 0) throw std::bad_alloc();
+    return bytes;
+}
 
 // Bytes coded as differences; huffcodec knows how.
 int DecodeBytes(const UnManagedDll& huffcodec, uint32_t headerWord, uint32_t count, FieldReader head,
@@ -27,8 +34,7 @@ int DecodeBytes(const UnManagedDll& huffcodec, uint32_t headerWord, uint32_t cou
         codes[i] = table[i] >> 12;
         lengths[i] = table[i] & 15;
     }
-    ZeroedBytes decoded(EngineBytes);
-    if (decoded.size() == 0) return -1;
+    ZeroedBytes decoded = RoomFor(EngineBytes);
     const int answer = dllExecuteHuffmanDecodeCAMF_forWq5(
         huffcodec, head.Rest().data(), reinterpret_cast<int8_t*>(decoded.data()), headerWord, 5u, count, initial,
         second, words[0], words[1], codes, lengths, nullptr, codedSize);
@@ -56,8 +62,7 @@ int DecodePackedValues(uint32_t meaningfulBytes, FieldReader head, bool bigEndia
 
     constexpr uint64_t mostValues = PackedBytes / 3 * 2;
     if (columns > mostValues || rows > mostValues || uint64_t{columns} * rows > mostValues) return -1;
-    ZeroedBytes decoded(PackedBytes);
-    if (decoded.size() == 0) return -1;
+    ZeroedBytes decoded = RoomFor(PackedBytes);
     const uint64_t size = std::min<uint64_t>(uint64_t{columns} * rows * 12 / 16, meaningfulBytes / 2) * 2;
 
     uint64_t nibble = 0;
@@ -105,8 +110,7 @@ int DecodePackedValues(uint32_t meaningfulBytes, FieldReader head, bool bigEndia
 int Unscramble(FieldReader head, ZeroedBytes& data) {
     uint32_t state = head.Next<uint32_t, 3>()[2];
     const std::span<const uint8_t> scrambled = head.Rest();
-    ZeroedBytes plain(std::max(scrambled.size(), EngineBytes));
-    if (plain.size() == 0) return -1;
+    ZeroedBytes plain = RoomFor(std::max(scrambled.size(), EngineBytes));
     std::transform(scrambled.begin(), scrambled.end(), plain.data(), [&](uint8_t byte) {
         state = (state * KEYSTREAM_MULTIPLIER + KEYSTREAM_ADDEND) % KEYSTREAM_MODULUS;
         return static_cast<uint8_t>(byte ^ uint64_t{state} * 16 / (KEYSTREAM_MODULUS / 16));

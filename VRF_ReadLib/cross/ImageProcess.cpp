@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <cstring>
+#include <new>
 
 #include "VRF_ReadLib/cross/ClassImageProcessingConst.h"
 #include "VRF_ReadLib/cross/Compatible.h"
@@ -16,6 +17,7 @@ namespace {
 
 constexpr uint16_t WindowId = 1;
 constexpr uint32_t NextStrip = 8;  // engine mode
+constexpr int MemoryShort = 10;
 constexpr uint32_t BitmapHeaderSize = ClassImageProcessingConst::BitmapHeaderSize;
 
 // The crop comes from the file: it is cut to the picture, and when nothing is left the picture stays whole.
@@ -59,6 +61,14 @@ void FitPreview(tagAdjustmentParameters& record, const Header& image, bool portr
     }
     record.usWidth = static_cast<uint16_t>(std::min(width, 65535.0f)) | 1;
     record.usHeight = static_cast<uint16_t>((static_cast<uint32_t>(std::min(height, 65533.0f)) + 1) & ~1u);
+}
+
+// Engines never finish with the data of another sensor than their own: the first one's comes with process version 3,
+// the second one's with all later versions.
+bool IsOwnSensor(const ImageFileInfo& file) {
+    const uint32_t major = MajorVersion(file.checkVRFFileVersion());
+    const uint16_t camera = CameraType(file);
+    return major < 3 || (major == 3 ? camera == 22 || camera == 23 : camera == 24);
 }
 
 // What one develop call left behind its bitmap header.
@@ -105,15 +115,23 @@ int ImageProcess::initDll(const std::string& temporaryFolder, std::string plugin
     if (!pluginFolder.ends_with('/')) pluginFolder += '/';
 
     int status = 0;
-    if (!m_files) m_files = std::make_unique<FileIOManager>(pluginFolder, status);
-    if (status != 0) return -1;
-    if (!m_memory) {
-        m_memory = std::make_unique<ImageProcessingManager>(pluginFolder, status);
-        if (status != 0) return -3;
-        if (m_memory->initSurface() != 0) return -2;
+    if (!m_files) {
+        auto files = std::make_unique<FileIOManager>(pluginFolder, status);
+        if (status != 0) return -1;
+        m_files = std::move(files);
     }
-    if (!m_engines) m_engines = std::make_unique<VersionCheckManager>(temporaryFolder, pluginFolder, status);
-    return status == 0 ? 0 : -4;
+    if (!m_memory) {
+        auto memory = std::make_unique<ImageProcessingManager>(pluginFolder, status);
+        if (status != 0) return -3;
+        if (memory->initSurface() != 0) return -2;
+        m_memory = std::move(memory);
+    }
+    if (!m_engines) {
+        auto engines = std::make_unique<VersionCheckManager>(temporaryFolder, pluginFolder, status);
+        if (status != 0) return -4;
+        m_engines = std::move(engines);
+    }
+    return 0;
 }
 
 void ImageProcess::ForgetFile() {
@@ -122,10 +140,12 @@ void ImageProcess::ForgetFile() {
     m_file = {};
     m_savedAdjustments = true;
     m_raw = {};
+    m_sent = {};
     for (ZeroedBytes& output : m_outputs) output = {};
 }
 
-int ImageProcess::setFile(const std::string& path) {
+int ImageProcess::setFile(const std::string& path) try {
+    if (!m_engines) return -1;
     ForgetFile();
     const EmReturn status = m_files->readFileInfo(path, m_file);
     m_savedAdjustments = status != EmNotFound;
@@ -133,6 +153,9 @@ int ImageProcess::setFile(const std::string& path) {
     const int answer = setFileBase();
     if (answer != 0) m_raw = {};
     return answer;
+} catch (const std::bad_alloc&) {
+    ForgetFile();
+    return MemoryShort;
 }
 
 int ImageProcess::setFileBase() {
@@ -144,16 +167,12 @@ int ImageProcess::setFileBase() {
     const uint64_t processVersion = m_file.checkVRFFileVersion();
     const ClassDllCapabilityData* engine = m_engines->selectDllCapabilityDataSub(header.version, processVersion);
     if (!engine) return -1;
-    // An engine never finishes with the data of the other one's sensor.
-    const uint32_t major = MajorVersion(processVersion);
-    const uint16_t camera = CameraType(m_file);
-    if ((major == 3 && camera != 22 && camera != 23) || (major == 4 && camera != 24)) return -1;
+    if (!IsOwnSensor(m_file)) return -1;
     m_engine = engine;
 
-    constexpr int memoryShort = 10;
-    if (m_rawImage.Borrow(RawImageMegabytes, 0x10000) != 0) return memoryShort;
+    if (m_rawImage.Borrow(RawImageMegabytes, 0x10000) != 0) return MemoryShort;
     BorrowedSurface work;
-    if (work.Borrow(CodedDataMegabytes, 0x20000) != 0) return memoryShort;
+    if (work.Borrow(CodedDataMegabytes, 0x20000) != 0) return MemoryShort;
     auto bytes = [](const BorrowedSurface& surface, size_t megabytes) {
         return std::span(static_cast<uint8_t*>(surface.Block()), megabytes << 20);
     };
@@ -162,6 +181,7 @@ int ImageProcess::setFileBase() {
                             bytes(work, CodedDataMegabytes), m_raw)) {
         return status;
     }
+    if (!IsOwnSensor(m_file)) return -1;  // the file may have changed since it was looked at
 
     m_uniqueId = ImageUniqueId(m_file);
     tagAdjustmentParameters& record = m_captureRecord = {};
@@ -182,10 +202,13 @@ int ImageProcess::setFileBase() {
 tagAdjustmentParameters ImageProcess::Adjustments(int baseSetting, float fillLight) const {
     tagAdjustmentParameters record = m_captureRecord;
     fillAdjustParamDefault(m_file, record);
+    const auto width = static_cast<uint16_t>(m_file.header.width), height = static_cast<uint16_t>(m_file.header.height);
+    record.usCropRight = width;
+    record.usCropBottom = height;
     if (baseSetting == E_BASE_DEFAULT) record.usProcessMode = 0;
     if (baseSetting == E_BASE_CAPTURE) fillAdjustParamFromExtHeader(m_file, m_engine->capability, record);
     if (baseSetting == E_BASE_SAVED) fillAdjustParamFromKPX(m_file, m_engine->capability, record);
-    ClipCrop(record, static_cast<uint16_t>(m_file.header.width), static_cast<uint16_t>(m_file.header.height));
+    ClipCrop(record, width, height);
     SetFillLight(record, m_engine->capability, fillLight);
     // The plug-in develops without these, whatever the file says.
     record.usAberrationMode = record.usDefringeFlags = record.usOption89 = 0;
@@ -194,7 +217,6 @@ tagAdjustmentParameters ImageProcess::Adjustments(int baseSetting, float fillLig
 }
 
 int ImageProcess::process(int baseSetting, float fillLight, E_DEVELOP_PURPOSE purpose, int width, int height) {
-    constexpr uint32_t modes[] = {4, 5, 0};
     if (m_raw.size == 0) return -2;
     if (purpose < E_DEVELOP_BITMAP || purpose > E_DEVELOP_PREVIEW) return 0;
 
@@ -203,17 +225,15 @@ int ImageProcess::process(int baseSetting, float fillLight, E_DEVELOP_PURPOSE pu
         const uint32_t rotation = m_file.header.rotation;
         FitPreview(record, m_file.header, rotation == 90 || rotation == 270, width, height);
     }
-    if (m_outputs[purpose].size() == 0) {
-        AdjustmentParametersManagementBitFirstGeneration(record, m_engine->capability);
-    } else {
-        MarkChangedFields(record, m_lastSent);
-    }
+    m_sent.MarkNews(record, m_engine->capability, purpose);
     record.usFieldCount = 128;
-    m_lastSent = record;
-    return Develop(record, modes[purpose], m_outputs[purpose]);
+    return Develop(record, purpose);
 }
 
-int ImageProcess::Develop(tagAdjustmentParameters record, uint32_t mode, ZeroedBytes& output) {
+int ImageProcess::Develop(const tagAdjustmentParameters& settings, E_DEVELOP_PURPOSE purpose) {
+    constexpr uint32_t modes[] = {4, 5, 0};
+    uint32_t mode = modes[purpose];
+    tagAdjustmentParameters record = settings;
     const tagstRECT whole = {0, 0, static_cast<int32_t>(m_file.header.width),
                              static_cast<int32_t>(m_file.header.height)};
     int32_t size = 0;
@@ -222,6 +242,7 @@ int ImageProcess::Develop(tagAdjustmentParameters record, uint32_t mode, ZeroedB
     }
 
     // The first strip becomes the output; the rows of the others follow it.
+    ZeroedBytes& output = m_outputs[purpose];
     output = {};
     developedWidth = developedHeight = rowPadding = 0;
     size_t end = 0;
@@ -231,7 +252,13 @@ int ImageProcess::Develop(tagAdjustmentParameters record, uint32_t mode, ZeroedB
         if (buffer.size() == 0) return -4;
         answer = m_memory->editImage(m_engine->library, record, {-1, -1, -1, -1}, mode, m_rawImage.Block(), progress,
                                      buffer.data(), size);
-        if (answer != 0 && answer != 3) return answer == 1 ? 1 : -4;
+        // A cancelled develop has taken the settings, too; of one that failed nobody knows.
+        if (answer != 0 && answer != 1 && answer != 3) {
+            m_sent = {};
+            return -4;
+        }
+        m_sent.Sent(settings, purpose);
+        if (answer == 1) return 1;
 
         Strip strip;
         if (!ReadStrip(buffer, strip)) return -4;

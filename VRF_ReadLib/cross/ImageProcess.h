@@ -8,6 +8,7 @@
 #include "VRF_ReadLib/cross/FileIOManager.h"
 #include "VRF_ReadLib/cross/FileIOVrfRawImage.h"
 #include "VRF_ReadLib/cross/ImageProcessingManager.h"
+#include "VRF_ReadLib/cross/SentSettings.h"
 #include "VRF_ReadLib/cross/VersionCheckManager.h"
 #include "VRF_ReadLib/cross/ZeroedBytes.h"
 
@@ -27,12 +28,13 @@ public:
     ImageProcess& operator=(const ImageProcess&) = delete;
 
     // Loads everything that lies beside the plug-in; an empty folder is the plug-in's own. Answers 0; -1 without
-    // decoders, -3 without a willing memory broker, -2 when it refuses the sizes, -4 without a willing engine.
+    // decoders, -3 without a willing memory broker, -2 when it refuses the sizes, -4 without a willing engine. What did
+    // not start can be tried again.
     int initDll(const std::string& temporaryFolder, std::string pluginFolder);
 
     // Reads a file and decodes its sensor data; the one before is forgotten. Answers 0 when it can be developed; -9
-    // when it is no raw file, -1 when no engine serves it, -3 when it has no size, 10 when memory is short, or what the
-    // reader of the file says.
+    // when it is no raw file, -1 when no engine serves it or none was started, -3 when it has no size, 10 when memory
+    // is short, or what the reader of the file says.
     int setFile(const std::string& path);
 
     // Answers 0; 1 when the progress callback cancelled, -2 without a file, -3 when the engine cannot tell the size of
@@ -58,7 +60,7 @@ private:
     int setFileBase();
     void ForgetFile();
     tagAdjustmentParameters Adjustments(int baseSetting, float fillLight) const;
-    int Develop(tagAdjustmentParameters record, uint32_t mode, ZeroedBytes& output);
+    int Develop(const tagAdjustmentParameters& settings, E_DEVELOP_PURPOSE purpose);
     std::span<const uint8_t> Output(E_DEVELOP_PURPOSE purpose) const {
         return {m_outputs[purpose].data(), m_outputs[purpose].size()};
     }
@@ -75,6 +77,6 @@ private:
     std::string m_uniqueId;
     uint8_t m_histogram[128] = {};            // the engine's to fill
     tagAdjustmentParameters m_captureRecord;  // what does not depend on the user
-    tagAdjustmentParameters m_lastSent;
+    SentSettings m_sent;
     ZeroedBytes m_outputs[3];  // by purpose
 };

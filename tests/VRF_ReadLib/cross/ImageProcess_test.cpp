@@ -21,11 +21,12 @@ constexpr uint64_t Pellion = ProcessVersion(3, 1, 3, 0);
 // A plug-in's folder with one engine that follows a script.
 class ImageProcessTest : public testing::Test {
 protected:
-    ImageProcessTest() : engine(folder.Path("Sensor/engine.dylib")) {
+    explicit ImageProcessTest(uint64_t version = Pellion) : engine(folder.Path("Sensor/engine.dylib")) {
         for (const char* name : {"huffcodec.dylib", "surfacebroker.dylib"}) {
             std::filesystem::create_symlink(std::string(PRODUCT_DIR "/") + name, folder.Path(name));
         }
         engine->capability = Everything();
+        engine->capability.ullProcessVersion = version;
         EXPECT_EQ(driver.initDll(folder.Path("Temp"), folder.Path()), 0);
     }
 
@@ -33,7 +34,6 @@ protected:
     static tagDllCapabilityData Everything() {
         tagDllCapabilityData capability;
         std::memset(&capability, 1, sizeof capability);
-        capability.ullProcessVersion = Pellion;
         for (auto& triple : capability.aField15) triple = {{20, 10}, {-20, 10}, {1, 10}};
         return capability;
     }
@@ -122,20 +122,21 @@ TEST_F(ImageProcessTest, PreviewsFitTheirBox) {
 
 // Crop and fill light as the engine gets them.
 TEST_F(ImageProcessTest, AdjustmentsStayWithinPictureAndEngine) {
+    constexpr int64_t none = -1;
     struct {
         std::array<int64_t, 4> crop;
         float fillLight;
         std::array<int, 4> expectedCrop;
         int expectedFillLight;
     } const cases[] = {
-        {{100, 50, 300, 250}, 1.25f, {100, 50, 300, 250}, 12},
-        {{100, 50, 65535, 65535}, 3, {100, 50, 896, 672}, 20},
-        {{300, 50, 100, 250}, -3, {0, 0, 896, 672}, -20},
-        {{896, 0, 65535, 10}, 0.7f, {0, 0, 896, 672}, 7},
+        {{100, 50, 300, 250}, 1.25f, {100, 50, 300, 250}, 12}, {{100, 50, 65535, 65535}, 3, {100, 50, 896, 672}, 20},
+        {{300, 50, 100, 250}, -3, {0, 0, 896, 672}, -20},      {{896, 0, 65535, 10}, 0.7f, {0, 0, 896, 672}, 7},
+        {{100, none, none, none}, 0, {100, 0, 896, 672}, 0},   {{none, none, none, 250}, 0, {0, 0, 896, 250}, 0},
     };
     for (const auto& [crop, fillLight, expectedCrop, expectedFillLight] : cases) {
         SyntheticCamera camera;
         for (uint16_t i = 0; i < 4; ++i) {
+            if (crop[i] == none) continue;
             camera.header.captureSettings.push_back({static_cast<uint16_t>(0x1F + i), 3, {crop[i]}});
         }
         ASSERT_EQ(Open(camera), 0);
@@ -175,6 +176,31 @@ TEST_F(ImageProcessTest, OnlyTheFirstDevelopTellsEverything) {
     EXPECT_THAT(present(), ElementsAre(17));
     ASSERT_EQ(driver.process(E_BASE_DEFAULT, 0.5f, E_DEVELOP_16BIT), 0);
     EXPECT_GT(present().size(), 90u);
+
+    // A cancelled develop has brought its settings over, one whose size nobody could tell has not.
+    engine->steps = {{1, 0}};
+    ASSERT_EQ(driver.process(E_BASE_SAVED, 0.5f, E_DEVELOP_PREVIEW), 1);
+    EXPECT_THAT(present(), ElementsAre(0, 1, 17));
+    engine->sizeAnswer = -1;
+    ASSERT_EQ(driver.process(E_BASE_SAVED, 0.7f, E_DEVELOP_PREVIEW), -3);
+    engine->sizeAnswer = 0;
+    engine->steps = {{-13, 0}};
+    ASSERT_EQ(driver.process(E_BASE_SAVED, 0.7f, E_DEVELOP_PREVIEW), -4);
+    EXPECT_THAT(present(), ElementsAre(21));
+    engine->steps = {};
+    ASSERT_EQ(driver.process(E_BASE_SAVED, 0.7f, E_DEVELOP_PREVIEW), 0);
+    EXPECT_GT(present().size(), 90u);
+}
+
+TEST_F(ImageProcessTest, WhatDidNotStartCanBeTriedAgain) {
+    ImageProcess other;
+    EXPECT_EQ(other.setFile(folder.Path("picture.vrf")), -1);
+    TempFolder empty;
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(other.initDll("", empty.Path()), -1);
+    for (const char* name : {"huffcodec.dylib", "surfacebroker.dylib"}) {
+        std::filesystem::create_symlink(std::string(PRODUCT_DIR "/") + name, empty.Path(name));
+    }
+    EXPECT_EQ(other.initDll("", empty.Path()), 0);  // the engines are those of the first driver
 }
 
 TEST_F(ImageProcessTest, FailuresOfTheEngineReachTheCaller) {
@@ -268,6 +294,20 @@ TEST_F(ImageProcessTest, RefusesClaimsThatCannotBe) {
     for (const auto& [what, file, answer] : cases) {
         EXPECT_EQ(Open(file), answer) << what;
         EXPECT_EQ(driver.process(E_BASE_CAPTURE, 0, E_DEVELOP_PREVIEW), answer == 0 ? 0 : -2) << what;
+    }
+}
+
+struct LaterEngineTest : ImageProcessTest {
+    LaterEngineTest() : ImageProcessTest(ProcessVersion(4, 0, 1, 0)) {}
+};
+
+TEST_F(LaterEngineTest, TakesItsOwnSensorOnly) {
+    for (uint16_t major : {4, 5}) {
+        for (uint32_t format : {37, 39}) {
+            SyntheticCamera camera(format);
+            camera.header.processVersion = {major, 0, 0, 0};
+            EXPECT_EQ(Open(camera), format == 39 ? 0 : -1) << major << " " << format;
+        }
     }
 }
 
