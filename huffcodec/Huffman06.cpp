@@ -20,11 +20,13 @@ int HuffmanDecode06(const void* coded, uint64_t pixelsPerRow, uint32_t rows, int
         coder.Decode(row, size, consumed, symbolRow, symbolsPerRow, produced);
         row += size;
         if (!rgbOutput) continue;
-        int16_t channels[3] = {};
-        for (uint64_t i = 0; i < 3 * pixelsPerRow; ++i) {
-            channels[i % 3] = static_cast<int16_t>(channels[i % 3] + deltaTable[symbolRow[i] & lastSymbol]);
-            *output++ = channels[i % 3];
-        }
+        const uint16_t* symbols = symbolRow;
+        int16_t r = 0, g = 0, b = 0;
+        auto next = [&](int16_t& channel) {
+            channel = static_cast<int16_t>(channel + deltaTable[*symbols++ & lastSymbol]);
+            *output++ = channel;
+        };
+        for (uint64_t x = 0; x < pixelsPerRow; ++x) next(r), next(g), next(b);
     }
     return 0;
 }

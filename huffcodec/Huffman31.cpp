@@ -4,6 +4,9 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <span>
+#include <system_error>
+#include <thread>
 #include <vector>
 
 #include "huffcodec/PlaneReader.h"
@@ -169,8 +172,22 @@ int HuffmanDecode31(const void* coded, void* output, int columns, int rows, cons
         start += (size + 15) / 16 * 16;
     }
     // Row by row, as the planes share the memory of a pixel.
-    for (int y = 0; y < rows; ++y) {
-        for (PlaneDecoder& decoder : decoders) decoder.DecodePixels();
+    auto decode = [&](std::span<PlaneDecoder> some) {
+        for (int y = 0; y < rows; ++y) {
+            for (PlaneDecoder& decoder : some) decoder.DecodePixels();
+        }
+    };
+    // The last plane takes as long as the others together, or longer. Where their samples don't overlap, it is decoded
+    // beside them.
+    const std::span all(decoders);
+    std::thread beside;
+    if (!planes[0].fullResolution && !planes[1].fullResolution) {
+        try {
+            beside = std::thread(decode, all.first(2));
+        } catch (const std::system_error&) {  // no thread to be had
+        }
     }
+    decode(beside.joinable() ? all.last(1) : all);
+    if (beside.joinable()) beside.join();
     return 0;
 }

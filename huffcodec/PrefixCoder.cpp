@@ -5,7 +5,6 @@
 namespace {
 
 constexpr int LongestCode = 27;
-constexpr int SlotBits = 10;
 
 // How deep each symbol lies in the tree that always joins the two rarest nodes. Which of equally rare ones it takes is
 // part of the format: the first in a list in which the last node fills the gap of the first one taken, and the new node
@@ -107,24 +106,21 @@ void PrefixCoder::SetUpDecoding() {
     auto before = [](const Start& a, const Start& b) { return a.code < b.code; };
     std::stable_sort(m_decodeOrder.begin(), m_decodeOrder.end(), before);
 
-    m_slots.assign((1 << SlotBits) + 1, static_cast<uint32_t>(m_decodeOrder.size()));
-    for (uint32_t slot = 0; slot < 1 << SlotBits; ++slot) {
-        const Start first = {slot << (32 - SlotBits), 0};
-        const auto begin = std::lower_bound(m_decodeOrder.begin(), m_decodeOrder.end(), first, before);
-        m_slots[slot] = static_cast<uint32_t>(begin - m_decodeOrder.begin());
+    m_slots.assign(1 << SlotBits, 0);
+    for (uint32_t i = 0; i < m_slots.size(); ++i) {
+        const uint32_t first = i << (32 - SlotBits), last = first | ((1u << (32 - SlotBits)) - 1);
+        uint32_t symbol, other;
+        if (!Search(first, symbol) || !Search(last, other) || symbol != other) continue;
+        m_slots[i] = uint32_t{m_lengths[symbol]} << 27 | symbol;
     }
 }
 
 // The code of a window is the last that does not lie above it.
-bool PrefixCoder::Take(BitReader& data, uint32_t& symbol) const {
-    const uint32_t window = static_cast<uint32_t>(data.Window() >> 32);
-    const uint32_t* slot = &m_slots[window >> (32 - SlotBits)];
-    const auto next = std::upper_bound(m_decodeOrder.begin() + slot[0], m_decodeOrder.begin() + slot[1], window,
+bool PrefixCoder::Search(uint32_t window, uint32_t& symbol) const {
+    const auto next = std::upper_bound(m_decodeOrder.begin(), m_decodeOrder.end(), window,
                                        [](uint32_t value, const Start& start) { return value < start.code; });
     if (next == m_decodeOrder.begin()) return false;
     symbol = next[-1].symbol;
-    if (m_lengths[symbol] > data.BitsLeft()) return false;
-    data.Skip(m_lengths[symbol]);
     return true;
 }
 

@@ -82,10 +82,27 @@ protected:
 private:
     bool Put(std::span<const uint32_t> symbols, uint8_t* output, uint32_t outputSize, uint32_t& written);
     void SetUpDecoding();
-    bool Take(BitReader& data, uint32_t& symbol) const;
+    // The next symbol; false when it has no code or is not complete.
+    bool Take(BitReader& data, uint32_t& symbol) const {
+        const auto window = static_cast<uint32_t>(data.Window() >> 32);
+        const uint32_t slot = m_slots[window >> (32 - SlotBits)];
+        uint32_t length = slot >> 27;
+        symbol = slot & ((1 << 27) - 1);
+        if (length == 0) {
+            if (!Search(window, symbol)) return false;
+            length = m_lengths[symbol];
+        }
+        if (length > data.BitsLeft()) return false;
+        data.Skip(length);
+        return true;
+    }
+    bool Search(uint32_t window, uint32_t& symbol) const;
     uint32_t Keep(BitReader& data, uint32_t inputSize, bool all);
 
-    std::vector<uint32_t> m_slots;  // for each value of the first bits, the place in the decode order where it begins
+    // What the first bits of a window tell: a symbol, with the length of its code in the top 5 bits. 0 where a longer
+    // code begins, or none.
+    static constexpr int SlotBits = 12;
+    std::vector<uint32_t> m_slots;
 
     bool m_encoding = false;
     uint64_t m_codedBits = 0;  // the lowest ones wait for a full byte

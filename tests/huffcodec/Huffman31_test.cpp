@@ -67,14 +67,14 @@ std::vector<uint16_t> Ramp(size_t count, uint16_t first) {
     return samples;
 }
 
-TEST(HuffmanDecode31, InterleavesPlanesOfOneSize) {
+TEST(HuffmanDecode31Threads, InterleavePlanesOfOneSize) {
     RawData data(37, {3, 3, 3}, {3, 3, 3});
     for (int i = 0; i < 3; ++i) data.SetSamples(i, Ramp(9, static_cast<uint16_t>(1000 * i)));
     const std::vector<float> output = data.Decode(27);
     for (int i = 0; i < 27; ++i) EXPECT_EQ(output[i], 1000 * (i % 3) + i / 3) << i;
 }
 
-TEST(HuffmanDecode31, WritesBlocksOfAFullResolutionPlane) {
+TEST(HuffmanDecode31Threads, WriteBlocksOfAFullResolutionPlane) {
     RawData data(37, {2, 2, 4}, {1, 1, 2});
     data.SetSamples(0, {1, 2});
     data.SetSamples(1, {3, 4});
