@@ -35,10 +35,10 @@ void OpenCV(benchmark::State& state) {
         ->Unit(benchmark::kMillisecond)             \
         ->ArgNames({"percent", "cubic", "onecore"}) \
         ->ArgsProduct({__VA_ARGS__, {1, 0}})
-#define BENCH_PIXEL(Pixel)                       \
-    BENCH(Copy<Pixel>, {80}, {0});               \
-    BENCH(Resize<Pixel>, {50, 80, 130}, {0, 1}); \
-    BENCH(OpenCV<Pixel>, {50, 80, 130}, {0, 1})
+#define BENCH_PIXEL(Pixel)                           \
+    BENCH(Copy<Pixel>, {80}, {0});                   \
+    BENCH(Resize<Pixel>, {25, 50, 80, 130}, {0, 1}); \
+    BENCH(OpenCV<Pixel>, {25, 50, 80, 130}, {0, 1})
 BENCH_PIXEL(FPixelClass48RGB);
 BENCH_PIXEL(FPixelClassFlt32RGB);
 BENCH_PIXEL(FPixelClassFlt32Mono);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <memory>
 #include <type_traits>
 #include <utility>
 #include <vector>
@@ -228,7 +229,8 @@ void Resize(const FSize& output, int firstRow, int rows, const FPixmapTemplate<T
     ForRowBands(static_cast<uint32_t>(rows), CountThreads(), [&](int first, int last) {
         constexpr int kPiece = 128;  // output columns at a time, so that their sums stay in the cache
         const int samples = source.GetCols() * kChannels;
-        std::vector<Double4> sums(samples + (kBehind + 1) * kChannels);
+        const auto sums = std::make_unique_for_overwrite<Double4[]>(samples + (kBehind + 1) * kChannels);
+        std::fill_n(&sums[samples], (kBehind + 1) * kChannels, Double4{});
         std::vector<Double4> results((kPiece + 3) * kChannels);
         std::vector<Sample> zeros(samples);
         std::vector<FourTaps<Sample, Product>> fourTaps(rowTable.used);
@@ -247,7 +249,7 @@ void Resize(const FSize& output, int firstRow, int rows, const FPixmapTemplate<T
                 int from = std::max(colTable.Indices(x)[0] - across.taps, 0) * kChannels;
                 int to = std::min((colTable.Indices(end - 1)[0] + across.taps) * kChannels, samples);
                 SumRows(fourTaps, from, to - from, samples, &sums[from]);
-                sumColumns(sums.data(), colTable, x, end, results.data());
+                sumColumns(sums.get(), colTable, x, end, results.data());
                 typename Target::Sample* targets[4];
                 for (int i = 0; i < 4; ++i)
                     targets[i] = reinterpret_cast<typename Target::Sample*>(target.PixelAt(x, lanes[i]));
