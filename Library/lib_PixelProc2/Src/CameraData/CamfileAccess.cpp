@@ -90,8 +90,8 @@ int GetScalarFromCamfile(const char* name, const FCamdata& data, int def) {
 
 float GetISOFromCamfile(const char* name, const FCamdata& data, uint32_t otherwise) {
     float iso = GetFloatFromCamfile(name, data);
-    if (iso == 0) iso = static_cast<float>(otherwise);
-    return iso == 0 ? 100 : iso;
+    if (!(iso > 0)) iso = static_cast<float>(otherwise);
+    return iso > 0 ? iso : 100;
 }
 
 uint32_t GetCamsysVersionFromCamfile(const FCamdata& data) {

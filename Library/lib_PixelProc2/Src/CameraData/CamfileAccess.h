@@ -90,8 +90,8 @@ inline unsigned int GetUint8FromCamfile(const char* name, const FCamdata& data, 
 // Of any type but 16 bits with a sign; a float is cut towards zero.
 int GetScalarFromCamfile(const char* name, const FCamdata& data, int def);
 
-// "CaptureISO" or "SensorISO". When it is missing or 0, `otherwise` counts, such as what the caller's record tells, and
-// without that 100, so that gains made of it are 1.
+// "CaptureISO" or "SensorISO". When it is missing or not above 0, `otherwise` counts, such as what the caller's record
+// tells, and without that 100, so that gains made of it are 1.
 float GetISOFromCamfile(const char* name, const FCamdata& data, uint32_t otherwise = 0);
 // "CamsysVersion" as one number: 2001003 is 2.1.3. 0 when missing.
 uint32_t GetCamsysVersionFromCamfile(const FCamdata& data);

@@ -43,9 +43,7 @@ struct Capture {
 };
 Capture ReadCapture(const FCamdata& data, const tagAdjustmentParameters& record) {
     auto orOne = [](double value) { return value == 0 ? 1 : value; };
-    float iso = GetFloatFromCamfile("CaptureISO", data);
-    if (!(iso > 0)) iso = static_cast<float>(record.uiIsoSpeed);
-    if (!(iso > 0)) iso = 100;
+    const float iso = GetISOFromCamfile("CaptureISO", data, record.uiIsoSpeed);
     return {iso, GetUint16FromCamfile("ISOrange", data) != 0 ? MappedISO(iso) : iso, orOne(RAT2FLOAT(record.rFNumber)),
             orOne(RAT2FLOAT(record.rExposureTime))};
 }
