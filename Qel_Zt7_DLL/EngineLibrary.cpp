@@ -10,6 +10,7 @@
 #include "Library/lib_ImageProc/Src/FReqManager.h"
 #include "Library/lib_PixelProc2/Src/Work/DoThreadedPix.h"
 #include "Library/lib_Util/Src/FDebug.h"
+#include "Qel_Zt7_DLL/ParameterHandling.h"
 
 namespace {
 
@@ -168,8 +169,8 @@ int EngineLibrary::requestProcess(tagAdjustmentParameters* record, tagstRECT rec
         }
         if (TooLarge(*record)) return kRefused;
         if (int refused = Prepare(getBlock, returnBlock, record->usWindowId, "requestProcess")) return refused;
-        return InitiateQelIpRequest(m_Profile, record, area, mode, m_stDLLActiveSurface.data(), rawImage, progress, 0,
-                                    capacity, output);
+        return InitiateQelIpRequest({m_Profile, UpdateParams, AllFieldsSet}, record, area, mode,
+                                    m_stDLLActiveSurface.data(), rawImage, progress, 0, capacity, output);
     });
     if (result == kDoneWithAutoAdjust) return 0;
     record->usWidth = before.usWidth;
@@ -187,8 +188,8 @@ int EngineLibrary::querySelfAdjustment(tagAdjustmentParameters* record, uint32_t
     return Guarded([&] {
         FitPreview(*record, mode, m_Profile.previewBox);
         if (int refused = Prepare(getBlock, returnBlock, record->usWindowId, "querySelfAdjustment")) return refused;
-        return InitiateQelAutoAdjustRequest(m_Profile, record, kind, x, y, mode, rawImage, m_stDLLActiveSurface.data(),
-                                            progress);
+        return InitiateQelAutoAdjustRequest({m_Profile, UpdateParams, AllFieldsSet}, record, kind, x, y, mode, rawImage,
+                                            m_stDLLActiveSurface.data(), progress);
     });
 }
 
@@ -207,8 +208,9 @@ int EngineLibrary::requestCompose(tagstRECT rectangle, uint32_t mode, void* fram
             TurnCrop(record);
         }
         if (int refused = Prepare(getBlock, returnBlock, record.usWindowId, "requestCompose")) return refused;
-        return InitiateQelComposeRequest(m_Profile, record, area, mode, m_stDLLActiveSurface.data(), frame,
-                                         composeTotal, composeNumber, composeValue, progress, 0);
+        return InitiateQelComposeRequest({m_Profile, UpdateParams, AllFieldsSet}, record, area, mode,
+                                         m_stDLLActiveSurface.data(), frame, composeTotal, composeNumber, composeValue,
+                                         progress, 0);
     });
 }
 
@@ -220,8 +222,8 @@ int EngineLibrary::requestProcess_quickdisplay(tagstRECT, uint32_t mode, void* r
             int shortLimit = IsTurned(record) ? m_Profile.quickDisplayTurnedLimit : kQuickDisplayBox.GetRows();
             Fit(record, m_Profile.quickDisplayWidthLimit, shortLimit, kQuickDisplayBox);
         }
-        return InitiateQelIpRequest(m_Profile, &record, FRect(), mode, m_stDLLActiveSurface.data(), rawImage, progress,
-                                    0, capacity, output);
+        return InitiateQelIpRequest({m_Profile, UpdateParams, AllFieldsSet}, &record, FRect(), mode,
+                                    m_stDLLActiveSurface.data(), rawImage, progress, 0, capacity, output);
     });
 }
 

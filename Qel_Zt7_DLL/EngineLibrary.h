@@ -3,8 +3,8 @@
 #include <cstdint>
 #include <vector>
 
+#include "Library/lib_ImageProc/Src/stSurfacePointer.h"
 #include "Library/lib_PixelProc2/Src/Parameters/SensorProfile.h"
-#include "Qel_Zt7_DLL/SurfaceManagement.h"
 #include "interface/EngineInterface.h"
 
 // One loaded engine: what lies behind the exported entries. Each library has one object of it, and the caller enters it

@@ -266,7 +266,7 @@ TEST_P(Engine, RunsOnlyTheStagesThatAChangeConcerns) {
     };
     const uint32_t tone = bits({R::GenerateToneLUT, R::Stage4}), stage3 = tone | bits({R::Stage3}),
                    stage2B = stage3 | bits({R::Stage2B}), stage2 = stage2B | bits({R::Stage2}),
-                   stage1 = stage2 | bits({R::Stage1});
+                   stage1 = stage2 | bits({R::Stage1}), everything = stage1 | bits({R::PreprocessStage});
     tagAdjustmentParameters& record = user.record;
     struct {
         Field field;
@@ -278,8 +278,9 @@ TEST_P(Engine, RunsOnlyTheStagesThatAChangeConcerns) {
         {Field::srColorSharpness, [&] { record.srColorSharpness.iNumerator = 5; }, stage3},
         {Field::usOrientation, [&] { record.usOrientation = 3; }, stage3},
         {Field::srColorLuma, [&] { record.srColorLuma.iNumerator = 3; }, stage2B},
-        {Field::usWhiteBalance, [&] { record.usWhiteBalance = 2; }, stage2},
-        {Field::bPreprocessOption1, [&] { record.bPreprocessOption1 = 1; }, stage2},
+        {Field::usWhiteBalance, [&] { record.usWhiteBalance = 2; }, stage1},
+        {Field::usColorMode, [&] { record.usColorMode = 4; }, stage2},
+        {Field::bPreprocessOption1, [&] { record.bPreprocessOption1 = 1; }, everything},
         {Field::srChroma, [&] { record.srChroma.iNumerator = 3; }, stage1},
         {Field::usCropRight, [&] { record.usCropRight = 400; }, stage1},
         {Field::srColorExposure, [] {}, tone},

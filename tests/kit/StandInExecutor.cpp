@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <cstring>
 #include <thread>
 #include <vector>
 
@@ -48,6 +49,51 @@ void Run(FIPERequestZt7PreprocessStage& r) {
     Fill(r.m_pRtnxMap, [&](FPixelClass16SMono& p, int x, int y) { p = static_cast<int16_t>(x % 50 + y % 30); });
 }
 
+// The real stages use up what they are lent and what they may: nobody can trust that memory afterwards.
+void Spoil(void* bytes, uint64_t size) { std::memset(bytes, 0x47, size); }  // a plausible sample in every pixel class
+void Spoil(const FPixmap* map) { Spoil(map->GetBuffer(), map->GetBytes()); }
+void Spoil(const MEM_INFO& memory) {
+    const uint64_t edge = std::min<uint64_t>(memory.m_ullSize, 64 << 10);  // a foreign picture would show there
+    Spoil(memory.m_pStart, edge);
+    Spoil(memory.m_pStart + memory.m_ullSize - edge, edge);
+}
+
+// The mean of k x k pixels, in the first corner of the active area, and nothing around it.
+template <class Pixel>
+void Bin(FPixmapTemplate<Pixel>* map, const FRect& active, int k) {
+    using Sample = typename Pixel::Sample;
+    constexpr int kSamples = sizeof(Pixel) / sizeof(Sample);
+    const auto* bytes = reinterpret_cast<const unsigned char*>(map->GetBuffer());
+    std::vector<unsigned char> copy(bytes, bytes + map->GetBytes());
+    const FPixmapTemplate<Pixel> before(copy.data(), map->GetCols(), map->GetRows(), map->GetBytesPerLine());
+    std::memset(static_cast<void*>(map->GetBuffer()), 0, map->GetBytes());
+    for (int y = 0; y < active.GetRows() / k; ++y) {
+        for (int x = 0; x < active.GetCols() / k; ++x) {
+            const int left = active.GetLeft(), top = active.GetTop();
+            auto* to = reinterpret_cast<Sample*>(map->PixelAt(left + x, top + y));
+            for (int c = 0; c < kSamples; ++c) {
+                float sum = 0;
+                for (int i = 0; i < k * k; ++i) {
+                    const Pixel* from = before.PixelAt(left + k * x + i % k, top + k * y + i / k);
+                    sum += static_cast<float>(reinterpret_cast<const Sample*>(from)[c]);
+                }
+                to[c] = static_cast<Sample>(sum / static_cast<float>(k * k));
+            }
+        }
+    }
+}
+
+void Run(FIPERequestZt7StageAutoParam& r) {
+    const int k = static_cast<int>(r.m_uiBinning);
+    if (k < 2) return;
+    const FRect active = r.m_Geometry.OnWorkGrid(r.m_Geometry.m_rcActive);
+    Bin(r.m_pPreprocessImage, active, k);
+    Bin(r.m_pPreprocessedBlue, r.m_Geometry.m_rcActive, k);
+    Bin(r.m_pSatMap, active, k);
+    Bin(r.m_pGhostMap, active, k);
+    Bin(r.m_pRtnxMap, active, k);
+}
+
 void Run(FIPERequestZt7Stage1& r) {
     Fill(r.m_pStage1OutImage, [&](FPixelClassFlt32RGB& p, int x, int y) {
         const FPixelClassFlt32RGB& in = *r.m_pPreprocessImage->PixelAt(x, y);
@@ -57,18 +103,22 @@ void Run(FIPERequestZt7Stage1& r) {
 
 void Run(FIPERequestZt7Stage2& r) {
     Fill(r.m_pStage2OutImage, [&](FPixelClassFlt32RGB& p, int x, int y) {
-        FPixelClassFlt32RGB& in = *r.m_pStage1Processed->PixelAt(x, y);
+        const FPixelClassFlt32RGB& in = *r.m_pStage1Processed->PixelAt(x, y);
         p = FColorFloat32(in.g, in.b, in.r);
     });
 }
 
 void Run(FIPERequestZt7Stage2B& r) {
     // Two inputs lie where the output goes.
-    size_t count =
-        static_cast<size_t>(r.m_pPreprocessed->GetCols()) * static_cast<size_t>(r.m_pPreprocessed->GetRows());
-    std::vector<float> sums(count);
-    for (size_t i = 0; i < count; ++i) sums[i] = r.m_pPreprocessed->GetBuffer()[i].r + r.m_pStage1Img->GetBuffer()[i].g;
-    int columns = r.m_pPreprocessed->GetCols(), rows = r.m_pPreprocessed->GetRows();
+    const int columns = r.m_pPreprocessed->GetCols(), rows = r.m_pPreprocessed->GetRows();
+    std::vector<float> sums;
+    for (int y = 0; y < rows; ++y) {
+        for (int x = 0; x < columns; ++x) {
+            sums.push_back(r.m_pPreprocessed->PixelAt(x, y)->r + r.m_pStage1Img->PixelAt(x, y)->g);
+        }
+    }
+    Spoil(r.m_pPreprocessed);
+    Spoil(r.m_pStage1Img);
     Fill(r.m_pStage2BOutImage, [&](FPixelClass48RGB& p, int x, int y) {
         int cx = x * columns / r.m_pStage2BOutImage->GetCols(), cy = y * rows / r.m_pStage2BOutImage->GetRows();
         float sum = sums[static_cast<size_t>(cy) * static_cast<size_t>(columns) + static_cast<size_t>(cx)];
@@ -79,6 +129,7 @@ void Run(FIPERequestZt7Stage2B& r) {
         p.b = ToSample(blue + Same(r.m_pSatMap, x, y, r.m_pStage2BOutImage));
     });
     Fill(r.m_pStage2ImageL, [&](FPixelClass16SMono& p, int x, int y) { p = static_cast<int16_t>(x - y); });
+    Spoil(r.m_pPreprocessedBlue);
     r.m_dSignalMaximum = 1234;
 }
 
@@ -93,6 +144,7 @@ void Run(FIPERequestZt7Stage3& r) {
     });
     Fill(r.m_pOutImageRtnx,
          [&](FPixelClass16SMono& p, int x, int y) { p = Same(r.m_pRtnxImage, x, y, r.m_pOutImageRtnx); });
+    Spoil(r.m_pStage2BImage);
 }
 
 void Run(FIPERequestZt7Stage4& r) {
@@ -100,7 +152,7 @@ void Run(FIPERequestZt7Stage4& r) {
         Fill(map, [&](auto& p, int x, int y) {
             int sx = x * r.m_pStage3Image->GetCols() / map->GetCols();
             int sy = (y + static_cast<int>(r.m_uiFirstRow)) * r.m_pStage3Image->GetRows() /
-                     std::max(r.m_szOutput.GetRows(), map->GetRows());
+                     r.m_Geometry.m_szDelivered.GetRows();
             const FPixelClass48RGB& in = *r.m_pStage3Image->PixelAt(sx, sy);
             int add = *r.m_pStage3ImageRtnx->PixelAt(sx, sy) + r.m_pToneLUT[7];
             using Sample = decltype(p.r);
@@ -160,9 +212,14 @@ FAsync::State StandInExecutor::Process(FIPERequest& request) {
         }
     }
     if (gRests) return FAsync::Complete;
+    if (request.m_Scratch.m_pStart) Spoil(request.m_Scratch);
+    if (request.m_SecondScratch.m_pStart) Spoil(request.m_SecondScratch);
     switch (type) {
         case FIPERequest::PreprocessStage:
             Run(static_cast<FIPERequestZt7PreprocessStage&>(request));
+            break;
+        case FIPERequest::StageAutoParam:
+            Run(static_cast<FIPERequestZt7StageAutoParam&>(request));
             break;
         case FIPERequest::Stage1:
             Run(static_cast<FIPERequestZt7Stage1&>(request));

@@ -6,7 +6,8 @@
 #include "Library/lib_ImageProc/Src/FIPEngine2/FIPEngine2.h"
 
 // An executor whose stages are simple sums over their inputs: every output depends on everything that came before it,
-// so a stale or moved image shows in the final bytes. One stage at a time can be told to misbehave.
+// so a stale, moved or spoilt image shows in the final bytes: as real stages do, these leave rubbish in what they are
+// allowed to use up. One stage at a time can be told to misbehave.
 class StandInExecutor : public FIPEngine2 {
 public:
     // Every manager made from now on uses it.

@@ -48,3 +48,9 @@ public:
     FUnicodeStr m_usMessage;
     std::atomic<bool> m_bCancel = false;  // asks the task to stop at its next checkpoint
 };
+
+// A request, or a stage of one, cannot go on, for a reason that has an error code of its own. Thrown.
+struct StageFailure {
+    uint32_t errorCode;
+    const char* message;
+};

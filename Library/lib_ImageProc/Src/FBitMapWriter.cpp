@@ -4,6 +4,7 @@
 #include <cstring>
 #include <vector>
 
+#include "Library/lib_PixelProc2/Src/Work/DoThreadedPix.h"
 #include "Library/lib_Util/Src/FDebug.h"
 
 namespace {
@@ -29,13 +30,34 @@ struct InfoHeader {
 #pragma pack(pop)
 static_assert(sizeof(FileHeader) == 14 && sizeof(FileHeader) + sizeof(InfoHeader) == kBitmapHeaderSize);
 
+template <class Pixel>
+void WriteRows(unsigned char* output, const FPixmap& map) {
+    using Sample = decltype(Pixel::r);
+    const int columns = map.GetCols(), bytesPerLine = map.GetBytesPerLine();
+    ForRowBands(static_cast<uint32_t>(map.GetRows()), NumSysCores(), [&](int first, int last) {
+        for (int y = first; y <= last; ++y) {
+            const auto* from = static_cast<const Pixel*>(map.GetRowPtr(y));
+            unsigned char* row = output + static_cast<ptrdiff_t>(y) * bytesPerLine;
+            for (int x = 0; x < columns; ++x) {
+                const Sample reversed[3] = {from[x].b, from[x].g, from[x].r};
+                memcpy(row + static_cast<size_t>(x) * sizeof reversed, reversed, sizeof reversed);
+            }
+            const size_t used = static_cast<size_t>(columns) * sizeof(Pixel);
+            memset(row + used, 0, static_cast<size_t>(bytesPerLine) - used);
+        }
+    });
+}
+
 }  // namespace
 
-int ConvertObjectToBitMap(unsigned char* output, const FPixmap* map, uint32_t, uint16_t bitsPerPixel) {
-    if (map->GetBytes() > INT32_MAX - kBitmapHeaderSize) return -1;
-    AddBitmapFileHeader(output, static_cast<int>(map->GetBytes()));
-    AddBitmapFileInfoHeader(output, map, bitsPerPixel);
-    memcpy(output + kBitmapHeaderSize, map->GetBuffer(), map->GetBytes());
+int ConvertObjectToBitMap(unsigned char* output, const FPixmap& map) {
+    const bool wide = map.GetPixelType() == FPixmap::RGB48;
+    if (!wide && map.GetPixelType() != FPixmap::RGB24) return -1;
+    if (map.GetBytes() > INT32_MAX - kBitmapHeaderSize) return -1;
+    AddBitmapFileHeader(output, static_cast<int>(map.GetBytes()));
+    AddBitmapFileInfoHeader(output, &map, wide ? 48 : 24);
+    wide ? WriteRows<FPixelClass48RGB>(output + kBitmapHeaderSize, map)
+         : WriteRows<FPixelClass24RGB>(output + kBitmapHeaderSize, map);
     return 0;
 }
 

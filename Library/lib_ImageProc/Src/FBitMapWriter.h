@@ -7,10 +7,10 @@
 
 inline constexpr uint32_t kBitmapHeaderSize = 54;
 
-// Writes the map as bitmap data: a header, then its rows from top to bottom as they lie, without other padding than
-// their own. The output holds kBitmapHeaderSize bytes and those of the map. -1 when the picture is too large for the
-// header, else 0.
-int ConvertObjectToBitMap(unsigned char* output, const FPixmap* map, uint32_t unused, uint16_t bitsPerPixel);
+// Writes a map of 24 or 48 bits a pixel as bitmap data: a header, then its rows from top to bottom, each pixel as blue,
+// green, red, each row filled up with zeros. The output holds kBitmapHeaderSize bytes and those of the map. -1 when the
+// map is of another type or too large for the header, else 0.
+int ConvertObjectToBitMap(unsigned char* output, const FPixmap& map);
 
 // The two parts of the header: the file's, then the picture's.
 int AddBitmapFileHeader(unsigned char* output, int imageBytes);

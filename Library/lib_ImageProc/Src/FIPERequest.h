@@ -1,18 +1,47 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
+#include <string>
 
 #include "Library/lib_ImageProc/Src/FAsync.h"
+#include "Library/lib_ImageProc/Src/RequestSettings.h"
+#include "Library/lib_ImageProc/Src/WorkGeometry.h"
 #include "Library/lib_PixelProc2/Src/Parameters/AutoAdjustParams.h"
-#include "Library/lib_PixelProc2/Src/Parameters/LensDetails.h"
 #include "Library/lib_PixelProc2/Src/Parameters/ProcessingParams.h"
+#include "Library/lib_PixelProc2/Src/Parameters/SensorProfile.h"
 #include "Library/lib_PixelProc2/Src/Pixmaps/FPixmap.h"
+#include "Library/lib_PixelProc2/Src/Work/MemInfo.h"
 #include "interface/EngineInterface.h"
 
 class FCamdata;
 
 // What the pipeline manager posts to the stage executor: one request a stage. The manager fills it whole, posts it, and
 // touches it again when its status is no longer busy. Images are borrowed; they lie on locked surfaces.
+//
+// A stage only reads its inputs, which are const here, except for those marked "used up": the manager has kept those
+// elsewhere, as far as anybody wants them again. What the numbers mean at each hand-over, with
+//   P = "SensorISO" / 100, C = capture ISO / 100 (m_Params.m_fISOGain), w = the white-balance gains, green 1,
+// and as an example a mid grey (127 of 255) at capture ISO 400, sensor ISO 200, w = (1.5, 1, 1.3):
+//
+//   raw frame         work grid     counts, black at "RawOffset"; up to 16383                      2474, 2687, 2540
+//   preprocessed      work grid     (count - black) / P: the same light gives the same number at   213, 319.5, 246
+//                                   any sensor ISO; without w; below 0 for noise, up to 14000 / P
+//   its blue plane    blue grid     the same, up to 14300 / P                                      246
+//   saturation map    work grid     0 to 255: share of clipped green around                        0
+//   retinex map       work grid     1024 x natural logarithm, positive in the dark, 16 bits        284
+//   after stage 1     work grid     as what came in                                                213, 319.5, 246
+//   after stage 2     work grid     x C: 16384 is white; with w, in the primaries of colour        1279, 1277, 1283
+//                                   space 2, linear; below 0 and beyond white too
+//   after stage 2B    blue grid     as stage 2, cut to 0 to 65535                                  1278, 1276, 1282
+//     its sharp-L     blue grid     4 x luma detail on that scale, 16 bits with a sign             0
+//   after stage 3     the output's  as stage 2B; 32767 at most where it resamples                  1278, 1276, 1282
+//   tone table        65536 a       in: the scale of stage 3, all from 16384 on is white;          14023, 13992, 14085
+//                     channel       out: linear light, 65535 is white
+//   after stage 4     the output's  display values of the output space                             32763, 32729, 32830
+//
+// C acts once, in the colour matrix of stage 2. P acts in the preprocessing alone; stage 2 gets it only to find clipped
+// highlights again. A sensor with a digital ISO gain multiplies by that gain where it divides by P.
 class FIPERequest {
 public:
     enum EType : uint32_t {
@@ -36,27 +65,21 @@ public:
 
     FAsync m_Status;
 
-    // Common to all stages.
-    FCamdata* m_pCambData = nullptr;
-    tagAdjustmentParameters* m_pParameters = nullptr;
-    uint32_t m_uiCameraType = 0;
+    // What is asked for, where it lies and what the capture says: copies, the same for all stages of a request.
+    RequestSettings m_Settings;
+    StageValues m_Values;
+    WorkGeometry m_Geometry;
     FPixelProc2::ProcessingParams m_Params;
-    unsigned char* m_pScratch = nullptr;  // null when there was no room: steps that need it are left out
-    uint64_t m_ullScratchSize = 0;
-    ProgressCallback m_pProgress = nullptr;
-    float m_fProgressStart = 0;
-    float m_fProgressSpan = 0;
-    char* m_pGPULogPath = nullptr;
-    bool m_bMXD = false;             // composed of several frames
-    bool m_bCroppedReadout = false;  // of the second sensor
-    bool m_bReducedImageProc = false;
-    bool m_bLoupeReq = false;
-    bool m_bZoom = false;
-    bool m_bBnW = false;
-    uint32_t m_uiReduction = 0;
-    FUnicodeStr m_usImageSize;
-    FUnicodeStr m_usWBName;
-    FUnicodeStr m_usColorModeName;
+    const SensorProfile* m_pProfile = nullptr;
+    const FCamdata* m_pCambData = nullptr;
+    const tagAdjustmentParameters* m_pParameters = nullptr;  // for what the records above don't tell, such as the lens
+    bool m_bMXD = false;                                     // the picture is composed of several frames
+    std::array<double, 3> m_adComposedRange = {};            // of a composed one, once measured: black, white, range
+
+    // Work memory, not cleared; empty when there was no room.
+    MEM_INFO m_Scratch;
+    MEM_INFO m_SecondScratch;  // of stages 2B and 4
+    std::string m_sGPULogPath;
 };
 
 template <FIPERequest::EType type>
@@ -88,74 +111,96 @@ public:
 
 class FIPERequestZt7PreprocessStage : public FIPERequestOf<FIPERequest::PreprocessStage> {
 public:
+    const FPixmapTemplate<FPixelClass32RGBBBB>* m_pRaw = nullptr;  // one of the two is set: this one unless "LOW"
+    const FPixmapTemplate<FPixelClassFlt32RGB>* m_pRawLow = nullptr;
     FPixmapTemplate<FPixelClassFlt32RGB>* m_pStagePreOutImage = nullptr;
-    FPixmapTemplate<FPixelClass32RGBBBB>* m_pRaw = nullptr;  // one of the two is set: this one unless "LOW"
-    FPixmapTemplate<FPixelClassFlt32RGB>* m_pRawLow = nullptr;
     FPixmapTemplate<FPixelClassFlt32Mono>* m_pStagePreOutBlue = nullptr;
     FPixmapTemplate<FPixelClass8Mono>* m_pSatMap = nullptr;
     FPixmapTemplate<FPixelClass8Mono>* m_pGhostMap = nullptr;  // the DRE map of the second engine
     FPixmapTemplate<FPixelClass16SMono>* m_pRtnxMap = nullptr;
 };
 
-class FIPERequestZt7Stage1 : public FIPERequestOf<FIPERequest::Stage1> {
+// Measures the preprocessed picture, and makes it smaller where high ISO asks for it.
+class FIPERequestZt7StageAutoParam : public FIPERequestOf<FIPERequest::StageAutoParam> {
 public:
     FPixmapTemplate<FPixelClassFlt32RGB>* m_pPreprocessImage = nullptr;
-    FPixmapTemplate<FPixelClassFlt32RGB>* m_pStage1OutImage = nullptr;
-    FPixmapTemplate<FPixelClass16SMono>* m_pRtnxImage = nullptr;
+    FPixmapTemplate<FPixelClassFlt32Mono>* m_pPreprocessedBlue = nullptr;
+    FPixmapTemplate<FPixelClass8Mono>* m_pSatMap = nullptr;
     FPixmapTemplate<FPixelClass8Mono>* m_pGhostMap = nullptr;
+    FPixmapTemplate<FPixelClass16SMono>* m_pRtnxMap = nullptr;
+    bool m_bMeasure = false;        // fill the results
+    uint32_t m_uiBinning = 0;       // 2 to 4: bin all five in place by that, after measuring
+    bool m_bBinnedAlready = false;  // by m_Geometry.m_uiISOReduction: the active area is that much smaller
+
+    // Out.
+    struct TonalAdjustment {
+        double m_dExposure = 0;
+        double m_dContrast = 0;
+        double m_dHighlight = 0;
+        double m_dShadow = 0;
+        double m_dSaturation = 0;
+        double m_dSharpness = 0;
+        double m_dFillLight = 0;
+    };
+    TonalAdjustment m_Result;
+};
+
+class FIPERequestZt7Stage1 : public FIPERequestOf<FIPERequest::Stage1> {
+public:
+    const FPixmapTemplate<FPixelClassFlt32RGB>* m_pPreprocessImage = nullptr;
+    const FPixmapTemplate<FPixelClass16SMono>* m_pRtnxImage = nullptr;
+    const FPixmapTemplate<FPixelClass8Mono>* m_pGhostMap = nullptr;  // of the whole work grid; null when there is none
+    FPixmapTemplate<FPixelClassFlt32RGB>* m_pStage1OutImage = nullptr;
 };
 
 class FIPERequestZt7Stage2 : public FIPERequestOf<FIPERequest::Stage2> {
 public:
-    FPixmapTemplate<FPixelClassFlt32RGB>* m_pStage1Processed = nullptr;  // a copy, worked on in place
+    // Whoever has to change it first takes a copy, at the start of the work memory.
+    const FPixmapTemplate<FPixelClassFlt32RGB>* m_pStage1Processed = nullptr;
+    const FPixmapTemplate<FPixelClass8Mono>* m_pDREMap = nullptr;  // of the whole work grid; second engine only
     FPixmapTemplate<FPixelClassFlt32RGB>* m_pStage2OutImage = nullptr;
-    FPixmapTemplate<FPixelClass8Mono>* m_pDREMap = nullptr;
 };
 
 class FIPERequestZt7Stage2B : public FIPERequestOf<FIPERequest::Stage2B> {
 public:
-    FPixmapTemplate<FPixelClassFlt32RGB>* m_pStage2Image = nullptr;
-    FPixmapTemplate<FPixelClass16SMono>* m_pStage2ImageL = nullptr;
-    FPixmapTemplate<FPixelClassFlt32Mono>* m_pPreprocessedBlue = nullptr;
+    const FPixmapTemplate<FPixelClassFlt32RGB>* m_pStage2Image = nullptr;
+    const FPixmapTemplate<FPixelClass8Mono>* m_pSatMap = nullptr;
+    FPixmapTemplate<FPixelClassFlt32Mono>* m_pPreprocessedBlue = nullptr;  // used up
+    // These two are used up by writing the output: they lie in its memory.
     FPixmapTemplate<FPixelClassFlt32RGB>* m_pPreprocessed = nullptr;
     FPixmapTemplate<FPixelClassFlt32RGB>* m_pStage1Img = nullptr;
     FPixmapTemplate<FPixelClass48RGB>* m_pStage2BOutImage = nullptr;
-    FPixmapTemplate<FPixelClass8Mono>* m_pSatMap = nullptr;
-    double m_dSharpness = 0;
+    FPixmapTemplate<FPixelClass16SMono>* m_pStage2ImageL = nullptr;  // sharp-L, an output too
+    // m_SecondScratch has room for a saturation map of the output's size.
     double m_dSignalMaximum = 0;                 // out
     FPixelProc2::AutoAdjustParams m_AutoAdjust;  // out
 };
 
 class FIPERequestZt7Stage3 : public FIPERequestOf<FIPERequest::Stage3> {
 public:
-    FPixmapTemplate<FPixelClass48RGB>* m_pStage2BImage = nullptr;
-    FPixmapTemplate<FPixelClass16SMono>* m_pStage2ImageL = nullptr;
-    FPixmapTemplate<FPixelClass16SMono>* m_pRtnxImage = nullptr;
+    FPixmapTemplate<FPixelClass48RGB>* m_pStage2BImage = nullptr;  // used up
+    const FPixmapTemplate<FPixelClass16SMono>* m_pStage2ImageL = nullptr;
+    const FPixmapTemplate<FPixelClass16SMono>* m_pRtnxImage = nullptr;
     FPixmapTemplate<FPixelClass48RGB>* m_pOutImage = nullptr;
     FPixmapTemplate<FPixelClass16SMono>* m_pOutImageRtnx = nullptr;
-    FPixmapTemplate<FPixelClass48SRGB>* m_pColorSharpL = nullptr;
-    bool m_bStripOutput = false;
-    bool m_bLargeOutput = false;
-    bool m_bSplitOutput = false;
+    FPixmapTemplate<FPixelClass48SRGB>* m_pColorSharpL = nullptr;  // an output too
 };
 
 class FIPERequestZt7Stage4 : public FIPERequestOf<FIPERequest::Stage4> {
 public:
-    FPixmapTemplate<FPixelClass48RGB>* m_pStage3Image = nullptr;
-    FPixmapTemplate<FPixelClass16SMono>* m_pStage3ImageRtnx = nullptr;
-    uint16_t* m_pToneLUT = nullptr;             // 3 x 65,536
-    uint16_t* m_pToneCurveEditorLUT = nullptr;  // 3 x 65,536
-    int32_t* m_pRtnxLUT = nullptr;              // 65,536
-    uint16_t* m_pGammaLUT = nullptr;
-    uint16_t* m_pUngammaLUT = nullptr;
+    const FPixmapTemplate<FPixelClass48RGB>* m_pStage3Image = nullptr;
+    const FPixmapTemplate<FPixelClass16SMono>* m_pStage3ImageRtnx = nullptr;
+    const uint16_t* m_pToneLUT = nullptr;             // 3 x 65,536
+    const uint16_t* m_pToneCurveEditorLUT = nullptr;  // 3 x 65,536
+    const int32_t* m_pRtnxLUT = nullptr;              // 65,536
+    const uint16_t* m_pGammaLUT = nullptr;
+    const uint16_t* m_pUngammaLUT = nullptr;
     FPixmap* m_pOutImage = nullptr;
-    uint32_t m_uiFirstRow = 0;  // of this strip in the whole output
+    // The rows of m_Geometry.m_szDelivered that the output image shows. The stage-3 image has that size too, unless
+    // m_Geometry.IsEnlarged() or a zoom shows m_Geometry.m_rcZoomOutput of it.
+    uint32_t m_uiFirstRow = 0;
     uint32_t m_uiLastRow = 0;
-    FSize m_szOutput;  // of the whole output
-    FRect m_rcImage;
-    bool m_bStripOutput = false;
-    bool m_bLargeOutput = false;
-    bool m_bSplitOutput = false;
+    FColorFloat m_cfGains;  // of the colour adjustment; monochrome: the toning colour
 };
 
 class FIPERequestGenerateToneLUT : public FIPERequestOf<FIPERequest::GenerateToneLUT> {
@@ -166,20 +211,14 @@ public:
 
 class FIPERequestZt7StageQuickDis : public FIPERequestOf<FIPERequest::StageQuickDis> {
 public:
-    FPixmapTemplate<FPixelClassFlt32RGB>* m_pInImage = nullptr;
+    const FPixmapTemplate<FPixelClassFlt32RGB>* m_pInImage = nullptr;
     FPixmap* m_pOutImage = nullptr;
-};
-
-class FIPERequestZt7StageAutoParam : public FIPERequestOf<FIPERequest::StageAutoParam> {
-public:
-    FPixmapTemplate<FPixelClassFlt32RGB>* m_pPreprocessImage = nullptr;
-    FPixmapTemplate<FPixelClassFlt32Mono>* m_pPreprocessedBlue = nullptr;
 };
 
 class FIPERequestZt7GPUCombineStageParam : public FIPERequestOf<FIPERequest::GPUCombineStageParam> {
 public:
-    FPixmapTemplate<FPixelClassFlt32RGB>* m_pPreprocessImage = nullptr;
-    FPixmapTemplate<FPixelClassFlt32Mono>* m_pPreprocessedBlue = nullptr;
+    const FPixmapTemplate<FPixelClassFlt32RGB>* m_pPreprocessImage = nullptr;
+    const FPixmapTemplate<FPixelClassFlt32Mono>* m_pPreprocessedBlue = nullptr;
     FPixmapTemplate<FPixelClass48RGB>* m_pOutImage = nullptr;
     FPixmapTemplate<FPixelClass16SMono>* m_pOutImageRtnx = nullptr;
 };

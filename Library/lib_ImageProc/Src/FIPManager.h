@@ -3,9 +3,9 @@
 #include <cstdint>
 
 #include "Library/lib_ImageProc/Src/FAsync.h"
+#include "Library/lib_ImageProc/Src/stSurfacePointer.h"
 #include "Library/lib_PixelProc2/Src/Parameters/SensorProfile.h"
 #include "Library/lib_Util/Src/FRect.h"
-#include "Qel_Zt7_DLL/SurfaceManagement.h"
 #include "interface/EngineInterface.h"
 
 class FICacheObject;
@@ -32,6 +32,18 @@ constexpr bool IsPreviewMode(uint32_t mode) { return mode == MODE_PREVIEW || mod
 constexpr bool IsLoupeMode(uint32_t mode) { return mode == MODE_LOUPE || mode == MODE_LOUPE_3; }
 constexpr bool IsOutputMode(uint32_t mode) { return mode >= MODE_OUTPUT_8 && mode <= MODE_OUTPUT_16_7; }
 constexpr bool Is16BitMode(uint32_t mode) { return mode == MODE_OUTPUT_16 || mode == MODE_OUTPUT_16_7; }
+
+// The earliest stage that a change touches.
+enum ERestartClass : uint32_t {
+    RESTART_ALL = 1,
+    RESTART_WHITE_BALANCE = 2,  // stage 3 at the latest, as far as its inputs are still good
+    RESTART_STAGE1 = 3,
+    RESTART_STAGE2 = 4,
+    RESTART_STAGE2B = 5,
+    RESTART_STAGE3 = 6,
+    RESTART_TONE = 7,
+    RESTART_NOTHING = 8,  // only the output is packaged again
+};
 
 // Why a request failed.
 enum EError : uint32_t {

@@ -10,8 +10,8 @@
 #include <cstring>
 #include <filesystem>
 
+#include "Library/lib_ImageProc/Src/CopyInPieces.h"
 #include "Library/lib_ImageProc/Src/FIPMCommon.h"
-#include "Library/lib_PixelProc2/Src/Work/DoThreadedPix.h"
 #include "Library/lib_Threading/Src/FHiResTimer.h"
 #include "Library/lib_Util/Src/FDebug.h"
 
@@ -31,16 +31,6 @@ std::string GetDefaultLocation(const std::string& otherwise) {
     std::error_code error;
     fs::path current = fs::current_path(error);
     return (error ? otherwise : current.string()) + "\\MemoryBridge\\";
-}
-
-// Splits an amount of bytes so that all cores move some.
-template <class Move>
-void InPieces(uint64_t size, Move move) {
-    constexpr uint64_t kPiece = 1 << 20;
-    ForRowBands(static_cast<uint32_t>((size + kPiece - 1) / kPiece), NumSysCores(), [&](int first, int last) {
-        uint64_t begin = static_cast<uint64_t>(first) * kPiece;
-        move(begin, std::min((static_cast<uint64_t>(last) + 1) * kPiece, size) - begin);
-    });
 }
 
 bool IsKeptAlone(FPixmap::Type type) {
@@ -271,9 +261,7 @@ bool FMemBridge::Keep(Entry& entry, const void* bytes) {
     }
     if (kept <= m_ullMemory) entry.m_pBytes = Allocate(entry.m_pObject->m_uiSize);
     if (!entry.m_pBytes) return false;
-    InPieces(entry.m_pObject->m_uiSize, [&](uint64_t begin, uint64_t length) {
-        std::memcpy(entry.m_pBytes.get() + begin, static_cast<const unsigned char*>(bytes) + begin, length);
-    });
+    CopyInPieces(entry.m_pBytes.get(), bytes, entry.m_pObject->m_uiSize);
     return true;
 }
 
@@ -303,10 +291,7 @@ bool FMemBridge::Read(Entry& entry, std::initializer_list<Part> parts) {
             FDebugPrintf("Unable to read create Buffer '%s' to MemBridge\n", entry.m_sName.c_str());
             return false;
         }
-        InPieces(part.size, [&](uint64_t begin, uint64_t length) {
-            std::memcpy(static_cast<unsigned char*>(part.to) + begin, entry.m_pBytes.get() + part.offset + begin,
-                        length);
-        });
+        CopyInPieces(part.to, entry.m_pBytes.get() + part.offset, part.size);
     }
     auto used = m_aEntries.begin() + (&entry - m_aEntries.data());
     std::rotate(used, used + 1, m_aEntries.end());

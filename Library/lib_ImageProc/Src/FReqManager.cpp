@@ -6,7 +6,6 @@
 
 #include "Library/lib_ImageProc/Src/FBitMapWriter.h"
 #include "Library/lib_Util/Src/FDebug.h"
-#include "Qel_Zt7_DLL/ParameterHandling.h"
 
 namespace {
 
@@ -61,9 +60,9 @@ int FailureResult(uint32_t error, bool develop, bool gpu) {
 
 }  // namespace
 
-FReqManager::FReqManager(const SensorProfile& profile, tagAdjustmentParameters* record, const FRect& rectangle,
+FReqManager::FReqManager(const EngineRules& rules, tagAdjustmentParameters* record, const FRect& rectangle,
                          uint32_t mode, void* rawImage, uint16_t capacityMiB, void* output)
-    : m_Profile(profile),
+    : m_Rules(rules),
       m_pRecord(record),
       m_rcImage(rectangle),
       m_uiMode(mode),
@@ -90,10 +89,10 @@ bool FReqManager::MergeIntoSet(bool foundFromAny) {
     FUnicodeStr label = WindowLabel(kParameterSet, m_pRecord->usWindowId);
     m_pParameterSet = m_pCache->Alloc(label, 0);
     if (m_pParameterSet) {
-        uint32_t changed = UpdateParams(*m_pRecord, GetSettings().m_Record);
+        uint32_t changed = m_Rules.UpdateParams(*m_pRecord, GetSettings().m_Record);
         GetSettings().m_uiRestartClass = std::min(GetSettings().m_uiRestartClass, changed);
     } else {
-        if (!foundFromAny && !AllFieldsSet(*m_pRecord)) return false;
+        if (!foundFromAny && !m_Rules.AllFieldsSet(*m_pRecord)) return false;
         m_pParameterSet = m_pCache->Alloc(label, sizeof(WindowSettings));
         if (!m_pParameterSet) return false;
         m_pParameterSet->AddRef();
@@ -129,16 +128,16 @@ FReqManager::StripRecord FReqManager::FirstStrip() const {
     uint32_t rows = m_pRecord->usHeight;
     uint32_t bitDepth = m_Request.m_uiOutputBitDepth;
     uint64_t pixels = uint64_t{columns} * rows;
-    bool split = (m_pRecord->uiImageSizeMode == 1 && pixels > m_Profile.splitLimitFull) ||
-                 (m_pRecord->uiImageSizeMode == 4 && pixels > m_Profile.splitLimitHalf);
-    if (m_Profile.splitByBuffer && m_pOutput && m_ullCapacity != 0) {
+    bool split = (m_pRecord->uiImageSizeMode == 1 && pixels > m_Rules.profile.splitLimitFull) ||
+                 (m_pRecord->uiImageSizeMode == 4 && pixels > m_Rules.profile.splitLimitHalf);
+    if (m_Rules.profile.splitByBuffer && m_pOutput && m_ullCapacity != 0) {
         split |= OutputBytes(columns, rows, bitDepth) > m_ullCapacity;
     }
     return {rows, columns, 0, split ? (rows + kStripRows - 1) / kStripRows : 1, bitDepth};
 }
 
 void FReqManager::FillCommon(stSurfacePointer* surfaces, ProgressCallback progress) {
-    m_Request.m_pProfile = &m_Profile;
+    m_Request.m_pProfile = &m_Rules.profile;
     m_Request.m_pRawImage = m_pRawImage;
     for (int i = 0; i < 6; ++i) {
         m_Request.m_apWorkSurfaces[i] = surfaces + i;
@@ -300,10 +299,10 @@ void FReqManager::CompletedefringeRequest(tagAdjustmentParameters* record) {
     }
 }
 
-int InitiateQelIpRequest(const SensorProfile& profile, tagAdjustmentParameters* record, const FRect& rectangle,
+int InitiateQelIpRequest(const EngineRules& rules, tagAdjustmentParameters* record, const FRect& rectangle,
                          uint32_t mode, stSurfacePointer* surfaces, void* rawImage, ProgressCallback progress,
                          int32_t progressBase, uint16_t capacityMiB, void* output) {
-    FReqManager manager(profile, record, rectangle, mode, rawImage, capacityMiB, output);
+    FReqManager manager(rules, record, rectangle, mode, rawImage, capacityMiB, output);
     manager.SetInitialProgress(progressBase);
     if (!manager.UpdateAdjustParams()) return kNoParameterSet;
     if (!manager.SetupProcessRequest(surfaces, progress)) return -1;
@@ -324,10 +323,10 @@ int InitiateQelIpRequest(const SensorProfile& profile, tagAdjustmentParameters* 
     return FailureResult(request.m_Status.ErrorCode(), true, true);
 }
 
-int InitiateQelAutoAdjustRequest(const SensorProfile& profile, tagAdjustmentParameters* record, E_SELF_ADJ kind,
-                                 uint16_t x, uint16_t y, uint32_t mode, void* rawImage, stSurfacePointer* surfaces,
+int InitiateQelAutoAdjustRequest(const EngineRules& rules, tagAdjustmentParameters* record, E_SELF_ADJ kind, uint16_t x,
+                                 uint16_t y, uint32_t mode, void* rawImage, stSurfacePointer* surfaces,
                                  ProgressCallback progress) {
-    FReqManager manager(profile, record, FRect(), mode, rawImage, 0, nullptr);
+    FReqManager manager(rules, record, FRect(), mode, rawImage, 0, nullptr);
     if (!manager.UpdateAdjustParams()) return kNoParameterSet;
     switch (kind) {
         case E_SELF_ADJ_AUTO:
@@ -364,10 +363,10 @@ int InitiateQelAutoAdjustRequest(const SensorProfile& profile, tagAdjustmentPara
     return status.IsCancelled() ? 1 : FailureResult(status.ErrorCode(), false, true);
 }
 
-int InitiateQelComposeRequest(const SensorProfile& profile, tagAdjustmentParameters record, const FRect& rectangle,
+int InitiateQelComposeRequest(const EngineRules& rules, tagAdjustmentParameters record, const FRect& rectangle,
                               uint32_t mode, stSurfacePointer* surfaces, void* frame, uint16_t total, uint16_t number,
                               double value, ProgressCallback progress, int32_t progressBase) {
-    FReqManager manager(profile, &record, rectangle, mode, frame, 0, nullptr);
+    FReqManager manager(rules, &record, rectangle, mode, frame, 0, nullptr);
     manager.SetInitialProgress(progressBase);
     if (!manager.SetupAdjustParams()) return kNoParameterSet;
     manager.SetupComposeRequest(surfaces, total, number, value, progress);

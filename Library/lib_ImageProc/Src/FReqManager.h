@@ -7,11 +7,19 @@
 #include "Library/lib_Util/Src/FRect.h"
 #include "interface/EngineInterface.h"
 
+// What the engine's top level brings with it: all in which engines differ, and what it knows of adjustment records.
+struct EngineRules {
+    const SensorProfile& profile;
+    // Takes what is new in a record into a window's settings, and answers the ERestartClass of that.
+    uint32_t (*UpdateParams)(const tagAdjustmentParameters& incoming, tagAdjustmentParameters& set);
+    bool (*AllFieldsSet)(const tagAdjustmentParameters& record);  // it says enough to begin a window with
+};
+
 // The front end of one engine call: merges the caller's settings into the window's, hands a request to the manager pool
 // and steps it to its end. Built on the caller's stack.
 class FReqManager {
 public:
-    FReqManager(const SensorProfile& profile, tagAdjustmentParameters* record, const FRect& rectangle, uint32_t mode,
+    FReqManager(const EngineRules& rules, tagAdjustmentParameters* record, const FRect& rectangle, uint32_t mode,
                 void* rawImage, uint16_t capacityMiB, void* output);
     ~FReqManager();
     FReqManager(const FReqManager&) = delete;
@@ -56,7 +64,7 @@ private:
     void FillCommon(stSurfacePointer* surfaces, ProgressCallback progress);
     void KeepForNextCall();
 
-    const SensorProfile& m_Profile;
+    const EngineRules m_Rules;
     tagAdjustmentParameters* m_pRecord;
     FRect m_rcImage;
     uint32_t m_uiMode;
@@ -77,13 +85,13 @@ uint64_t OutputBytes(uint32_t columns, uint32_t rows, uint32_t bitDepth);
 // One call from merge to result code: 0 done, 1 cancelled, 2 all was composed already, 3 one part done, 4 a composition
 // must run first, negative on failure.
 inline constexpr int kDoneWithAutoAdjust = 100;  // done, and the caller's record holds measured values
-int InitiateQelIpRequest(const SensorProfile& profile, tagAdjustmentParameters* record, const FRect& rectangle,
+int InitiateQelIpRequest(const EngineRules& rules, tagAdjustmentParameters* record, const FRect& rectangle,
                          uint32_t mode, stSurfacePointer* surfaces, void* rawImage, ProgressCallback progress,
                          int32_t progressBase, uint16_t capacityMiB, void* output);
-int InitiateQelAutoAdjustRequest(const SensorProfile& profile, tagAdjustmentParameters* record, E_SELF_ADJ kind,
-                                 uint16_t x, uint16_t y, uint32_t mode, void* rawImage, stSurfacePointer* surfaces,
+int InitiateQelAutoAdjustRequest(const EngineRules& rules, tagAdjustmentParameters* record, E_SELF_ADJ kind, uint16_t x,
+                                 uint16_t y, uint32_t mode, void* rawImage, stSurfacePointer* surfaces,
                                  ProgressCallback progress);
-int InitiateQelComposeRequest(const SensorProfile& profile, tagAdjustmentParameters record, const FRect& rectangle,
+int InitiateQelComposeRequest(const EngineRules& rules, tagAdjustmentParameters record, const FRect& rectangle,
                               uint32_t mode, stSurfacePointer* surfaces, void* frame, uint16_t total, uint16_t number,
                               double value, ProgressCallback progress, int32_t progressBase);
 int InitiateCleanUp(uint16_t windowId, E_FREE_DLL kind);

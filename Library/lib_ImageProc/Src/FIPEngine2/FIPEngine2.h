@@ -29,9 +29,3 @@ private:
     bool m_bQuit = false;
     FIThread* m_pThread;
 };
-
-// A stage failed in a way that has an error code of its own.
-struct StageFailure {
-    uint32_t errorCode;
-    const char* message;
-};

@@ -4,8 +4,8 @@
 
 #include "Library/lib_ImageProc/Src/FIPManager.h"
 #include "Library/lib_ImageProc/Src/FIPManager2/Intermediates.h"
-#include "Library/lib_ImageProc/Src/FIPManager2/RequestSettings.h"
-#include "Library/lib_ImageProc/Src/FIPManager2/WorkGeometry.h"
+#include "Library/lib_ImageProc/Src/RequestSettings.h"
+#include "Library/lib_ImageProc/Src/WorkGeometry.h"
 #include "Library/lib_Strings/Src/FString.h"
 #include "Library/lib_Util/Src/Rationals.h"
 
@@ -54,7 +54,8 @@ void AddLoupe(Fragments& text, const RequestSettings& settings, const FRect& ima
 }
 
 void AddDefringe(Fragments& text, const char* name, const StageValues::Defringe& defringe) {
-    text.Add(",%s(bOn%d,fHue,fAmnt%g,fFuzz%g)", name, defringe.m_bOn, defringe.m_dHue, defringe.m_dThird);
+    text.Add(",%s(bOn%d,fHue%g,fAmnt%g,fFuzz%g)", name, defringe.m_bOn, defringe.m_dHue, defringe.m_dSecond,
+             defringe.m_dThird);
 }
 
 }  // namespace
@@ -88,73 +89,58 @@ void MakeCacheLabels(const FIPManagerRequest& request, const RequestSettings& se
     name(EImage::ScaleMapBlue, window, "-Composed--ScaleMapBlue-", none);
     name(EImage::SelectId, window, "-Composed--SelectId-", none);
 
-    bool earlyHighlights = settings.m_uiCameraType == 22 && !composed;
-    if (earlyHighlights) chain.Add(",bHPByPass%d", values.m_bHPByPass);
+    // A composition has its highlights restored later.
+    if (!composed) chain.Add(",bHPByPass%d", values.m_bHPByPass);
+    chain.Add(",bMonochromeWB%d,uiReduction%d", settings.m_usWBName == "Monochrome",
+              static_cast<int>(geometry.m_uiISOReduction));
     FString mapTag("-Pre-Processed--PreProcess%s-", profile.mapName);
     name(EImage::PreprocessOut, window, "-Pre-Processed-", chain);
     name(EImage::PreprocessBlue, window, "-Pre-Processed--Blue-", chain);
     name(EImage::PreprocessSatMap, window, "-Pre-Processed--PreProcessSatMap-", chain);
     name(EImage::PreprocessGhostMap, window, mapTag, chain);
     name(EImage::PreprocessRtnx, window, "-Pre-Processed--PreProcessRetinexMap-", chain);
-    name(EImage::QuickDisIn, window, "-Stage1--StageQuickDisInImage-", none);
-    name(EImage::QuickDisOut, window, "-Stage1--StageQuickDisOutImage-", none);
-    images[EImage::QuickDisGhostMap].m_usLabel = images[EImage::PreprocessGhostMap].m_usLabel;
-    images[EImage::QuickDisGhostMap].m_usFileLabel = images[EImage::PreprocessGhostMap].m_usFileLabel;
+    name(EImage::QuickDisIn, window, "-Stage1--StageQuickDisInImage-", chain);
+    name(EImage::QuickDisOut, window, "-Stage1--StageQuickDisOutImage-", chain);
 
+    // Reduced pictures and windows are cut out before any stage works on them.
     chain.Add(",m_bReducedImageProc%d", settings.m_bReducedImageProc);
     if (settings.m_bReducedImageProc) {
         chain.Add(",rCols%d, rRows%d", geometry.m_szReduced.GetCols(), geometry.m_szReduced.GetRows());
         AddRect(chain, "Active", geometry.m_rcReducedActive);
     }
-    chain.Add(",bZoom%d", settings.m_bZoom);
-    if (settings.m_bZoom) {
-        AddZoom(chain, settings, record);
-        AddRect(chain, "Window", geometry.m_rcWindow);  // it depends on the display and the zoom factor too
-    }
-    chain.Add(",bLoupeReq%d", settings.m_bLoupeReq);
-    if (settings.m_bLoupeReq) AddLoupe(chain, settings, request.m_rcImage);
-    // Removing ghost colours needs the white balance early.
-    bool earlyWhiteBalance = settings.m_uiCameraType == 22 && values.m_bGCRemoval;
-    if (earlyWhiteBalance) AddWhiteBalance(chain, settings, record);
-    chain.Add(",fChroma%g", values.m_dChroma);
-    if (settings.m_uiCameraType == 22) chain.Add(",bGCRemoval%d", values.m_bGCRemoval);
-    mapTag.Format("-Stage1 %s-", profile.mapName);
-    name(EImage::Stage1Out, window, "-Stage1-", chain);
-    if (settings.m_bReducedImageProc) {
-        name(EImage::Stage1Input, window, "-Stage1In-Reduced-", chain);
-    } else {
-        name(EImage::Stage1Input, Join(window, window), "-Stage1 Input Zoom-", chain);
-    }
+    chain.Add(",bZoom%d,bLoupeReq%d", settings.m_bZoom, settings.m_bLoupeReq);
+    if (settings.m_bZoom || settings.m_bLoupeReq) AddRect(chain, "Window", geometry.m_rcWindow);
+    name(EImage::Stage1Input, window, "-Stage1In-Reduced-", chain);
     name(EImage::Stage1Rtnx, window, "-Stage1 RetinexMap-", chain);
-    name(EImage::Stage1GhostMap, window, mapTag, chain);
+    name(EImage::Stage2BBlue, window, "-Stage2B Input Zoom-", chain);
+    name(EImage::Stage2BSatMap, window, "-Stage2B SatMap Zoom-", chain);
+    const Fragments frame = chain;
 
-    if (profile.Serves(settings.m_uiCameraType) && !earlyWhiteBalance) AddWhiteBalance(chain, settings, record);
-    chain.Add(",eColorMode%d,bBnW%d", settings.m_eColorMode, settings.m_bBnW);
+    // Noise is judged in the colours that the white balance makes.
+    AddWhiteBalance(chain, settings, record);
+    chain.Add(",bBnW%d,fChroma%g", settings.m_bBnW, values.m_dChroma);
+    if (settings.m_uiCameraType == 22) chain.Add(",bGCRemoval%d", values.m_bGCRemoval);
+    name(EImage::Stage1Out, window, "-Stage1-", chain);
+
+    chain.Add(",eColorMode%d", settings.m_eColorMode);
     chain.Add(",CA(bOn%d, bAuto%d, fCA%g, fR%g, fB%g)", values.m_bCA, values.m_bCAAuto, values.m_dCAAmount,
               values.m_dCARed, values.m_dCABlue);
     chain.Add(",fHighB%g", values.m_dHighB);
-    if (!earlyHighlights) chain.Add(",bHPByPass%d", values.m_bHPByPass);
+    if (composed) chain.Add(",bHPByPass%d", values.m_bHPByPass);
     name(EImage::Stage2Out, window, "-Stage2-", chain);
-    name(EImage::Stage2SatMap, window, "-Stage2-SatMap-", chain);
-    if (settings.IsWhole()) {
-        images[EImage::Stage2SatMap].m_usLabel = images[EImage::PreprocessSatMap].m_usLabel;
-    }
 
     chain.Add(",fLuma%g,fResidual%g", values.m_dLuma, values.m_dResidual);
     name(EImage::Stage2BOut, window, "-Stage2B-", chain);
     name(EImage::Stage2BSharpL, window, "-Stage2B--SharpL-", chain);
-    FUnicodeStr behind2B = Join(images[EImage::Stage2BOut].m_usLabel, window);
-    name(EImage::Stage2BBlue, behind2B, "-Stage2B Input Zoom-", chain);
-    name(EImage::Stage2BSatMap, behind2B, "-Stage2B SatMap Zoom-", none);
     name(EImage::Stage3ColorSharpL, window, "-Stage2B-ColorSharpL-", chain);
 
     Fragments cut;  // which part of the picture stage 3 delivers, and how large
     if (settings.m_bZoom) {
         AddZoom(cut, settings, record);
     } else if (settings.m_bLoupeReq) {
-        AddLoupe(cut, settings, request.m_rcImage);
+        AddLoupe(cut, settings, geometry.m_rcImage);
     } else {
-        cut.Add(",Rows%d,Cols%d,uiRotate%d", request.m_szOutput.GetRows(), request.m_szOutput.GetCols(),
+        cut.Add(",Rows%d,Cols%d,uiRotate%d", geometry.m_szOutput.GetRows(), geometry.m_szOutput.GetCols(),
                 settings.m_uiRotate);
     }
     AddRect(cut, "Crop", request.m_rcCrop);
@@ -165,8 +151,9 @@ void MakeCacheLabels(const FIPManagerRequest& request, const RequestSettings& se
     chain.Add(",fMix(R%g,G%g,B%g)", values.m_cfMix.r, values.m_cfMix.g, values.m_cfMix.b);
     if (profile.cropFlagInLabels) chain.Add(",bDCCroppingDLL%d", geometry.m_bDCCropping);
     name(EImage::Stage3Out, window, "-Stage3-", chain);
-    images[EImage::Stage3Rtnx].m_usLabel = Join(Join(window, "-Stage3--RetinexMap-"), cut.Text());
-    images[EImage::Stage3Rtnx].m_usFileLabel = Join(window, "-Stage3--Retinex-");
+    Fragments rtnx = frame;
+    rtnx.Add(cut);
+    name(EImage::Stage3Rtnx, window, "-Stage3--RetinexMap-", rtnx);
 
     Fragments tone;
     tone.Add(",ColAdj(R%g,G%g,B%g)", values.m_cfColorAdjust.r, values.m_cfColorAdjust.g, values.m_cfColorAdjust.b);
@@ -174,19 +161,23 @@ void MakeCacheLabels(const FIPManagerRequest& request, const RequestSettings& se
              values.m_dExposure, values.m_dSaturation);
     tone.Add(",LV(bOn%d, fAmnt%g, fMidPt%g)", values.m_bLV, values.m_dLVAmount, values.m_dLVMidPoint);
     tone.Add(",eColorMode%d,Retinex%g", settings.m_eColorMode, values.m_dRetinex);
+    Fragments space;
+    space.Add(",ColorSpace%d", static_cast<int>(settings.m_uiColorSpace));
+    tone.Add(space);
     Fragments output;
-    output.Add(",OutFormat%d,ColorSpace%d", static_cast<int>(settings.m_uiOutFormat),
-               static_cast<int>(settings.m_uiColorSpace));
+    output.Add(",OutFormat%d", static_cast<int>(settings.m_uiOutFormat));
+    output.Add(space);
+    Fragments curve;  // of the editor: four regions, then how they are divided
+    for (double value : values.m_adToneCurve) curve.Add(",%g", value);
+    curve.Add(space);
+
     AddDefringe(chain, "DFG", values.m_Green);
     AddDefringe(chain, "DFM", values.m_Magenta);
     chain.Add(tone);
+    chain.Add(curve);
     chain.Add(output);
     name(EImage::Stage4Out, window, "-Stage4-", chain);
-    images[EImage::Stage4Out].m_usFileLabel = images[EImage::Stage4Out].m_usLabel;
 
-    Fragments curve;
-    curve.Add("Hl%1.1f,Lt%1.1f,Dk%1.1f,Sd%1.1f", values.m_adToneCurve[3], values.m_adToneCurve[2],
-              values.m_adToneCurve[1], values.m_adToneCurve[0]);
     Fragments retinex;
     retinex.Add(",%g", values.m_dRetinex);
     name(EImage::ToneLUT, window, settings.m_bBnW ? "-ToneLUT-BnW-" : "-ToneLUT-", tone);
@@ -194,4 +185,5 @@ void MakeCacheLabels(const FIPManagerRequest& request, const RequestSettings& se
          curve);
     name(EImage::RtnxLUT, window, "-RtnxLUT-", retinex);
     name(EImage::GammaLUT, window, "-GammaLUT-", output);
+    name(EImage::UngammaLUT, window, "-UngammaLUT-", none);
 }

@@ -4,7 +4,9 @@
 #include <cstddef>
 #include <cstdint>
 
+#include "Library/lib_PixelProc2/Src/Pixmaps/FPixmap.h"
 #include "Library/lib_Strings/Src/FUnicodeStr.h"
+#include "Library/lib_Util/Src/FRect.h"
 
 class FICacheObject;
 
@@ -22,22 +24,20 @@ enum class EImage : uint32_t {
     PreprocessSatMap,
     PreprocessGhostMap,  // the DRE map of the second engine
     PreprocessRtnx,
-    Stage1Out,
+    // What the stages work on instead in a preview, loupe or zoom: reduced pictures or windows of the ones above.
+    Stage1Input,
+    Stage1Rtnx,
+    Stage2BBlue,
+    Stage2BSatMap,
     QuickDisIn,
     QuickDisOut,
-    QuickDisGhostMap,
-    Stage1Input,  // what stage 1 works on in a preview, loupe or zoom: a reduced picture or a window
-    Stage1Rtnx,
-    Stage1GhostMap,
+    Stage1Out,
     Stage2Out,
-    Stage2SatMap,
     Stage2BOut,
     Stage2BSharpL,
-    Stage2BBlue,  // the blue plane and the saturation map as stage 2B wants them in a preview, loupe or zoom
-    Stage2BSatMap,
-    Stage3ColorSharpL,
     Stage3Out,
     Stage3Rtnx,
+    Stage3ColorSharpL,
     Stage4Out,
     ToneLUT,
     ToneCurveEditorLUT,
@@ -51,7 +51,11 @@ struct Intermediate {
     FICacheObject* m_pObj = nullptr;  // held while the request runs; the cache frees it at the clean-up
     FUnicodeStr m_usLabel;            // says what the content was made from
     FUnicodeStr m_usFileLabel;        // shared by all versions of this picture
-    bool m_bFound = false;            // set-up found it on its surface or in a spill file
+    bool m_bFound = false;            // earlier requests left it
+    // Where it lies when a stage works with it, and what it is there: see ImagePlaces.
+    uint32_t m_uiSurface = 0;
+    FPixmap::Type m_eType = FPixmap::None;
+    FSize m_szImage;
 };
 
 class Intermediates {

@@ -8,28 +8,6 @@
 #include "Library/lib_Util/Src/FDebug.h"
 #include "interface/EngineInterface.h"
 
-void CalcReducedRects(const FRect& whole, const FRect& active, FSize output, FRect& reducedWhole,
-                      FRect& reducedActive) {
-    auto [rows, columns] = std::minmax({output.GetCols(), output.GetRows()});
-    double scaleX = static_cast<double>(columns) / active.GetCols();
-    double scaleY = static_cast<double>(rows) / active.GetRows();
-    // Rounding must not make the frame smaller than the picture.
-    int newCols = std::max(static_cast<int>(scaleX * whole.GetCols()), columns);
-    int newRows = std::max(static_cast<int>(scaleY * whole.GetRows()), rows);
-    FDebugPrintf("CalcReducedRects: iNewCols,iNewRows before rounding: %d %d\n", newCols, newRows);
-    int evenCols = (newCols + 1) & ~1;
-    int evenRows = (newRows + 1) & ~1;
-    FDebugPrintf("CalcReducedRects: iNewCols,iNewRows after rounding: %d %d\n", evenCols, evenRows);
-    reducedWhole = FRect(0, 0, evenCols, evenRows);
-
-    int left = static_cast<int>(std::lround(scaleX * active.GetLeft()));
-    int top = static_cast<int>(std::lround(scaleY * active.GetTop()));
-    left += evenCols - newCols;  // the added column is the first
-    left = std::min(left, evenCols - columns);
-    top = std::min(top, evenRows - rows);
-    reducedActive = FRect(left, top, left + columns, top + rows);
-}
-
 template <class Pixel>
 void DetectWindowArea(const FPixmapTemplate<Pixel>& whole, const FRect& window, FPixmapTemplate<Pixel>& target) {
     for (int y = 0; y < window.GetRows(); ++y) {

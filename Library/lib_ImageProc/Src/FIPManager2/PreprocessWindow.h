@@ -7,9 +7,6 @@
 
 // Cutting reduced frames and windows out of the preprocessed picture. Rectangles must lie inside both maps.
 
-// The frame that shows `active` at the output's size (laid landscape, as the sensor): its whole and its active part.
-void CalcReducedRects(const FRect& whole, const FRect& active, FSize output, FRect& reducedWhole, FRect& reducedActive);
-
 // Copies a window of a picture into a map of its size.
 template <class Pixel>
 void DetectWindowArea(const FPixmapTemplate<Pixel>& whole, const FRect& window, FPixmapTemplate<Pixel>& target);

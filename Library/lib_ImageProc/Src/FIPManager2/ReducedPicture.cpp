@@ -3,7 +3,7 @@
 #include <type_traits>
 
 #include "Library/lib_ImageProc/Src/FIPManager2/PreprocessWindow.h"
-#include "Library/lib_ImageProc/Src/FIPManager2/WorkGeometry.h"
+#include "Library/lib_ImageProc/Src/WorkGeometry.h"
 #include "Library/lib_PixelProc2/Src/Filters/CropSizeRotate.h"
 
 template <class Pixel>

@@ -2,8 +2,16 @@
 
 #include "Library/lib_ImageProc/Src/FIPManager2/CacheLabels.h"
 #include "Library/lib_ImageProc/Src/FIPManager2/IPManager2.h"
+#include "Library/lib_ImageProc/Src/FIPManager2/ImagePlaces.h"
 #include "Library/lib_OpenCLApp/Src/GPUAvailable.h"
 #include "Library/lib_Util/Src/FDebug.h"
+
+static void SetWindowIdToAll(const FIPManagerRequest& request) {
+    for (int i = 0; i < 6; ++i) {
+        request.m_apWorkSurfaces[i]->SetWindowId(request.m_pParameterSet->usWindowId);
+        request.m_apExtraSurfaces[i]->SetWindowId(request.m_pParameterSet->usWindowId);
+    }
+}
 
 // Calibration data always comes in a buffer of this size, zeros behind the data.
 static constexpr uint32_t kCalibrationBytes = 8764600;
@@ -13,46 +21,37 @@ void IPManager2::priSetup() {
     priCleanup();
 
     FIPManagerRequest& request = *m_pCurrentRequest;
-    if (!request.m_pParameterSet) return Fail(ERROR_MEMORY, "IPManager2::priSetup: No parameter set.");
+    if (!request.m_pParameterSet) throw StageFailure{ERROR_MEMORY, "IPManager2::priSetup: No parameter set."};
     const tagAdjustmentParameters& record = *request.m_pParameterSet;
     if (request.m_uiStripIndex == 0) m_fLastProgress = 0;
     if (!record.pCalibrationData) {
         FDebugPrintf("-------------- Camfile Ptr NULL ------------------------\n");
-        return Fail(ERROR_CALIBRATION, "");
+        throw StageFailure{ERROR_CALIBRATION, ""};
     }
     m_pCambData = std::make_unique<FCamdata>(static_cast<unsigned char*>(record.pCalibrationData), kCalibrationBytes);
     GetGPUInformation();
-    if (!request.m_Status.IsBusy()) return;
-
-    if (request.m_apWorkSurfaces[0]->GetWindowId() == stSurfacePointer::kNoWindow) SetWindowIdToAll(record.usWindowId);
-    SetBuffersFromRequest();
-    auto hasMemory = [](const stSurfacePointer& surface) { return surface.GetBlock() && surface.GetBlockSize() > 0; };
-    m_bExtraSurfaces = hasMemory(m_aExtraSurfaces[0]) && hasMemory(m_aExtraSurfaces[1]);
-    if (m_bExtraSurfaces) FDebugPrintf(" <<<<<  Found extra surfaces and will try to use them  >>>>>\n");
-
     m_Settings.Take(request);
     m_Values.Take(record, m_Settings.m_bBnW);
-    const bool composed =
-        request.m_uiType == FIPManagerRequest::Compose ||
-        FindObjectOnSurface(Surface(5), stSurfaceObject(ScaleMapLabel(m_Settings.m_uiWindowId), 0, 0)) ||
-        m_pCache->ExistsInMemBridge(ScaleMapLabel(m_Settings.m_uiWindowId));
-    // Outputs are written once: keeping their intermediates on disk would only cost time.
-    uint32_t kind = m_Settings.m_uiKind;
-    m_bMemBridgeDisabled = IsLoupeMode(kind) || kind == MODE_NEXT_STRIP || (!composed && IsOutputMode(kind));
-    if (m_bMemBridgeDisabled) FDebugPrintf("MemBridge Disabled\n");
-
     m_Geometry.Take(request, m_Settings, *m_pCambData);
-    if (!request.m_Status.IsBusy()) return;
     FDebugPrintf("This is the exposure sent by application: %f \n", m_Values.m_dExposure);
 
-    MakeCacheLabels(request, m_Settings, m_Values, m_Geometry, composed, m_Images);
-    ProbeIntermediates();
+    if (request.m_apWorkSurfaces[0]->GetWindowId() == stSurfacePointer::kNoWindow) SetWindowIdToAll(request);
+    m_Pictures.SetBuffersFromRequest(request);
+    const bool composed =
+        request.m_uiType == FIPManagerRequest::Compose || m_Pictures.Exists(ScaleMapLabel(m_Settings.m_uiWindowId), 5);
+    // Outputs are written once: keeping their intermediates would only cost time.
+    const uint32_t kind = m_Settings.m_uiKind;
+    const bool once = kind == MODE_NEXT_STRIP || (!composed && IsOutputMode(kind));
+    m_Pictures.SetKeeping(!once, !once && !IsLoupeMode(kind));
+
+    SetImagePlaces(m_Settings, m_Geometry, *request.m_pProfile, m_Pictures.GetAll());
+    MakeCacheLabels(request, m_Settings, m_Values, m_Geometry, composed, m_Pictures.GetAll());
+    m_Pictures.FindAll();
+    m_bComposed = m_Pictures[EImage::ScaleMap].m_bFound ||
+                  (request.m_uiType == FIPManagerRequest::Compose && request.m_pProfile->alwaysMarksComposed);
     m_uiState = ChooseRestart();
     if (!request.m_Status.IsBusy()) return;
-    DropWhatRunsAgain(m_uiState);
-    priCleanupBuffs();
-    CleanSurfaces();
-    m_pCache->DumpMemBridge();
+    TidyUp(m_uiState);
     // Only now may the request be cancelled: what its settings made stale is gone.
     if (!StartStage(1)) return;
     FDebugPrintf("############ priSetup Elapsed Time = %g\n", m_RequestTimer.Elapsed());
@@ -60,7 +59,7 @@ void IPManager2::priSetup() {
 
 void IPManager2::GetGPUInformation() {
     // The log stands beside the spill folder: its location less the last four characters.
-    std::string folder = m_pCache->GetMemBridgeLocation().GetASCIIString();
+    std::string folder = FICache::Create()->GetMemBridgeLocation().GetASCIIString();
     if (folder.size() >= 4) folder.resize(folder.size() - 4);
     std::time_t now = std::time(nullptr);
     std::tm day = {};
@@ -78,7 +77,7 @@ void IPManager2::GetGPUInformation() {
     if (!gpu) {
         FGPUDebugLogPrintf(log, "Not get Structure GPU information in Vesko. \n");
         FDebugPrintf("IPManager2::priSetup: Not get Structure GPU information in PellionDLL..\n");
-        return Fail(ERROR_GEOMETRY, "IPManager2::priSetup: Not get Structure GPU information in PellionDLL.");
+        throw StageFailure{ERROR_GEOMETRY, "IPManager2::priSetup: Not get Structure GPU information in PellionDLL."};
     }
     FPixelProc2::GPUAvailableParams params = {0, gpu->device_id, gpu->platform_id};
     CheckGPUAvailable(params, log);

@@ -1,6 +1,3 @@
-#include <algorithm>
-#include <iterator>
-
 #include "Library/lib_ImageProc/Src/FIPManager2/IPManager2.h"
 #include "Library/lib_Util/Src/FDebug.h"
 #include "Library/lib_Util/Src/FException.h"
@@ -14,7 +11,7 @@ void FIPManager::Destroy(FIPManager*& manager) {
     manager = nullptr;
 }
 
-IPManager2::IPManager2() : m_pCache(FICache::Create()), m_pIPEngine(FIIPEngine2::Create()) {}
+IPManager2::IPManager2() : m_pIPEngine(FIIPEngine2::Create()) {}
 
 IPManager2::~IPManager2() {
     priCleanup();
@@ -55,6 +52,7 @@ void IPManager2::priHandleProcessRequest(FIPManagerRequest* request) {
 }
 
 void IPManager2::priProcessIdle() {
+    auto fail = [&](uint32_t errorCode, const char* message) { m_pCurrentRequest->m_Status.Fail(errorCode, message); };
     uint32_t lastState = STATE_IDLE;
     while (m_pCurrentRequest && m_uiState != lastState) {
         FString message;
@@ -62,25 +60,27 @@ void IPManager2::priProcessIdle() {
             m_pIPEngine->Idle();
             lastState = m_uiState;
             RunState();
-            F_ASSERT("Library/lib_ImageProc/Src/FIPManager2", ImagesAreInPlace());
+            F_ASSERT("Library/lib_ImageProc/Src/FIPManager2", m_Pictures.IsInPlace());
             if (!m_pCurrentRequest->m_Status.IsBusy()) {
                 EndRequest();
                 m_RequestTimer.Stop();
                 FDebugPrintf("IPManager request completed in %gs\n\n", m_RequestTimer.Total());
             }
             continue;
+        } catch (const StageFailure& failure) {
+            fail(failure.errorCode, failure.message);
         } catch (const FExceptionFileIO& exception) {
             message.Format("IPManager2::priProcessIdle: caught FExceptionFileIO(%s, %s)!", exception.What(),
                            exception.Why());
-            Fail(ERROR_FILE_IO, message);
+            fail(ERROR_FILE_IO, message);
         } catch (const FException& exception) {
             FDebugPrintf("IPManager2::priProcessIdle caught unhandled FException(%s, %s)\n", exception.What(),
                          exception.Why());
             message.Format("IPManager2::priProcessIdle: caught FException(%s, %s)!", exception.What(), exception.Why());
-            Fail(ERROR_EXCEPTION, message);
+            fail(ERROR_EXCEPTION, message);
         } catch (...) {
             FDebugPrintf("IPManager2::priProcessIdle caught unhandled unknown exception\n");
-            Fail(ERROR_EXCEPTION, "IPManager2::priProcessIdle: caught exception!");
+            fail(ERROR_EXCEPTION, "IPManager2::priProcessIdle: caught exception!");
         }
         EndRequest();
     }
@@ -133,22 +133,10 @@ void IPManager2::RunState() {
     if (m_uiState == STATE_IDLE) {
         const char* text = "IPManager2: Someone left the a request open and the state machine in the Idle state.";
         FDebugPrintf("%s", text);
-        return Fail(ERROR_EXCEPTION, text);
+        throw StageFailure{ERROR_EXCEPTION, text};
     }
     FDebugPrintf("IPManager2: IPManager2 in an invalid state.");
-    Fail(ERROR_EXCEPTION, "IPManager2: IPManager2 in an invalid state.");
-}
-
-bool IPManager2::ImagesAreInPlace() const {
-    auto isInPlace = [&](const FICacheObject* image) {
-        return std::any_of(std::begin(m_aWorkSurfaces), std::end(m_aWorkSurfaces), [&](const stSurfacePointer& s) {
-            return std::any_of(s.GetObjects().begin(), s.GetObjects().end(), [&](const stSurfaceObject& object) {
-                return object.m_pImage == image && object.m_pData == image->GetPtr();
-            });
-        });
-    };
-    return std::all_of(m_Images.begin(), m_Images.end(),
-                       [&](const Intermediate& image) { return !image.m_pObj || isInPlace(image.m_pObj); });
+    throw StageFailure{ERROR_EXCEPTION, "IPManager2: IPManager2 in an invalid state."};
 }
 
 void IPManager2::EndStageRequest() {
@@ -160,15 +148,13 @@ void IPManager2::EndStageRequest() {
 
 void IPManager2::EndRequest() {
     const FAsync& status = m_pCurrentRequest->m_Status;
-    bool failed = !status.IsComplete() && !status.IsDivided() && !status.IsCancelled();
+    const bool failed = !status.IsComplete() && !status.IsDivided() && !status.IsCancelled();
     if (!status.IsDivided()) m_Geometry.ClearParts();
     priCleanup();
-    if (failed) {
-        // Whatever lies on the surfaces may be half made; spill files are written whole or not at all.
-        ClearObjectListsOfRequest();
-    } else {
-        SetObjectListOnSurface();
-    }
+    // Before the surfaces are cleaned nothing on them has changed. What is refused or not served leaves them in order;
+    // after any other failure they may hold what is half made.
+    const bool refused = status.ErrorCode() == ERROR_REQUEST_TYPE || status.ErrorCode() == ERROR_NO_IMAGE;
+    if (m_Pictures.IsClean()) m_Pictures.SetObjectListOnSurface(*m_pCurrentRequest, !failed || refused);
     m_pCurrentRequest = nullptr;
     m_uiState = STATE_IDLE;
 }
@@ -177,17 +163,7 @@ void IPManager2::priCleanup() {
     EndStageRequest();
     m_aLocks.clear();
     m_pCambData.reset();
-    for (Intermediate& image : m_Images) image.m_pObj = nullptr;
-    for (stSurfacePointer& surface : m_aWorkSurfaces) surface.ForgetImages();
-    for (stSurfacePointer& surface : m_aExtraSurfaces) surface.ForgetImages();
-    m_pCache->FreeCallerMemoryObjects();
-    for (const Unfinished& block : m_aUnfinished) Surface(block.m_uiSurface).RemoveRefnBlock(block.m_usLabel);
-    m_aUnfinished.clear();
+    m_Params.reset();
+    m_Pictures.Release();
     m_bStagePrepared = false;
-}
-
-void IPManager2::priCleanupBuffs() {
-    for (Intermediate& image : m_Images) {
-        if (!image.m_bFound && !image.m_usFileLabel.IsEmpty()) m_pCache->FlushMemBridgeFile(image.m_usFileLabel);
-    }
 }

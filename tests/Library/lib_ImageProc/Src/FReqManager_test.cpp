@@ -13,6 +13,8 @@ constexpr size_t kOffsets[] = {
 #include "interface/AdjustmentFields.inc"
 };
 
+EngineRules Rules(const SensorProfile& profile) { return {profile, nullptr, nullptr}; }
+
 std::set<uint32_t> PresentFields(const tagAdjustmentParameters& record) {
     std::set<uint32_t> fields;
     for (uint32_t field = 0; field < std::size(kOffsets); ++field) {
@@ -48,7 +50,7 @@ TEST(FReqManager, CountsTheStripsOfAnOutput) {
         record.usWidth = c.columns;
         record.usHeight = c.rows;
         unsigned char output;
-        FReqManager manager(c.profile, &record, FRect(), c.mode, nullptr, c.capacityMiB, &output);
+        FReqManager manager(Rules(c.profile), &record, FRect(), c.mode, nullptr, c.capacityMiB, &output);
         ASSERT_TRUE(manager.SetupProcessRequest(surfaces, nullptr));
         const FIPManagerRequest& request = manager.GetRequest();
         EXPECT_EQ(request.m_uiStripCount, c.strips) << c.columns << " x " << c.rows << " in mode " << c.mode;
@@ -84,7 +86,7 @@ TEST(FReqManager, GivesBackWhatWasMeasured) {
         record.usProcessMode = c.monochrome;
         record.uiOption84 = c.option84;
         SetFieldPresents(record, EAdjustmentParameters{40});
-        FReqManager manager(kPellionProfile, &record, FRect(), c.mode, nullptr, 0, nullptr);
+        FReqManager manager(Rules(kPellionProfile), &record, FRect(), c.mode, nullptr, 0, nullptr);
         manager.CompleteAutoAdjustRequest(&record, c.kind);
         EXPECT_EQ(PresentFields(record), std::set<uint32_t>{40}) << "nothing was measured";
 
@@ -115,7 +117,7 @@ TEST(FReqManager, GivesBackThePickedHue) {
         record.usDefringeFlags = c.flags;
         set.usDefringeHue1 = c.first;
         set.usDefringeHue2 = c.second;
-        FReqManager manager(kPellionProfile, &record, FRect(), MODE_PREVIEW, nullptr, 0, nullptr);
+        FReqManager manager(Rules(kPellionProfile), &record, FRect(), MODE_PREVIEW, nullptr, 0, nullptr);
         manager.GetRequest().m_pParameterSet = &set;
         manager.GetRequest().m_uiType = FIPManagerRequest::Defringe;
         manager.CompletedefringeRequest(&record);

@@ -1,22 +1,30 @@
 #include "Library/lib_ImageProc/Src/FIPManager2/IPManager2.h"
 
-// Measures the preprocessed picture before it is developed.
+// Measures the preprocessed picture before it is developed, and makes it smaller where high ISO asks for it.
 
 void IPManager2::priStageAutoProcessZt7() {
     if (!StartStage(30)) return;
-    const FSize size = m_Geometry.m_szWork;
-    int g = m_Settings.IsLow() ? 1 : 2;
-    if (!Restore(EImage::PreprocessOut, 1, FPixmap::Flt32RGB, size) ||
-        !Restore(EImage::PreprocessBlue, 0, FPixmap::Flt32Mono, FSize(g * size.GetCols(), g * size.GetRows()))) {
-        return Fail(ERROR_MEMORY, "IPManager2::priStageAutoProcessZt7:Cache allocation failed.");
+    for (EImage image : {EImage::PreprocessOut, EImage::PreprocessBlue, EImage::PreprocessSatMap,
+                         EImage::PreprocessGhostMap, EImage::PreprocessRtnx}) {
+        if (!m_Pictures.Restore(image)) {
+            throw StageFailure{ERROR_MEMORY, "IPManager2::priStageAutoProcessZt7:Cache allocation failed."};
+        }
     }
     auto request = std::make_unique<FIPERequestZt7StageAutoParam>();
-    request->m_pPreprocessImage = MapOf<FPixelClassFlt32RGB>(EImage::PreprocessOut);
-    request->m_pPreprocessedBlue = MapOf<FPixelClassFlt32Mono>(EImage::PreprocessBlue);
-    PostStage(std::move(request), 30, 30);
+    request->m_pPreprocessImage = m_Pictures.MapOf<FPixelClassFlt32RGB>(EImage::PreprocessOut);
+    request->m_pPreprocessedBlue = m_Pictures.MapOf<FPixelClassFlt32Mono>(EImage::PreprocessBlue);
+    request->m_pSatMap = m_Pictures.MapOf<FPixelClass8Mono>(EImage::PreprocessSatMap);
+    request->m_pGhostMap = m_Pictures.MapOf<FPixelClass8Mono>(EImage::PreprocessGhostMap);
+    request->m_pRtnxMap = m_Pictures.MapOf<FPixelClass16SMono>(EImage::PreprocessRtnx);
+    request->m_bMeasure = m_pCurrentRequest->m_uiType == FIPManagerRequest::AutoAdjust;
+    request->m_uiBinning = HasToBin() ? m_Geometry.m_uiISOReduction : 0;
+    request->m_bBinnedAlready = m_Geometry.m_uiISOReduction > 1 && !HasToBin();
+    request->m_Scratch = m_Pictures.Lend(0, "StageAutoModeTemp", 200ull << 20);
+    PostStage(std::move(request));
 }
 
 void IPManager2::priWaitStageAutoProcessZt7() {
     if (!StageEnded(30)) return;
-    FinishStage({}, m_bGPUProcessing ? STATE_GPU_COMBINE : STATE_STAGE1, "priWaitStageAutoProcessZt7");
+    FinishStage(m_bGPUProcessing ? STATE_GPU_COMBINE : STATE_STAGE1, "priWaitStageAutoProcessZt7");
+    if (HasToBin()) KeepPreprocessed();
 }

@@ -5,13 +5,14 @@
 
 void IPManager2::NotServed(const char* what) {
     FDebugPrintf("IPManager2: %s is not served.\n", what);
-    Fail(ERROR_REQUEST_TYPE, "IPManager2: Not served.");
+    throw StageFailure{ERROR_REQUEST_TYPE, "IPManager2: Not served."};
 }
 
 void IPManager2::priStageComposeSetup() { NotServed("Composing frames"); }
 void IPManager2::priWaitStageComposeSetup() { NotServed("Composing frames"); }
 void IPManager2::priStageCompose() {
-    m_pCurrentRequest->m_uiType == FIPManagerRequest::Compose ? NotServed("Composing frames") : priReturnToCompose();
+    if (m_pCurrentRequest->m_uiType == FIPManagerRequest::Compose) NotServed("Composing frames");
+    priReturnToCompose();
 }
 void IPManager2::priWaitStageCompose() { NotServed("Composing frames"); }
 void IPManager2::priCompleteAutoAdjust() { NotServed("Automatic adjustment"); }

@@ -6,7 +6,7 @@
 #include <string>
 
 #include "Library/lib_ImageProc/Src/FIPManager2/Intermediates.h"
-#include "tests/Library/lib_ImageProc/Src/FIPManager2/AskedPicture.h"
+#include "tests/Library/lib_ImageProc/Src/AskedPicture.h"
 
 namespace {
 
@@ -23,11 +23,13 @@ struct Group {
     std::vector<EImage> images;
 };
 const std::vector<Group> kGroups = {
-    {'P', {EImage::PreprocessOut, EImage::PreprocessBlue, EImage::PreprocessSatMap, EImage::PreprocessGhostMap}},
-    {'Q', {EImage::QuickDisIn, EImage::QuickDisOut}},
-    {'1', {EImage::Stage1Input, EImage::Stage1Out, EImage::Stage1Rtnx, EImage::Stage1GhostMap}},
+    {'P',
+     {EImage::PreprocessOut, EImage::PreprocessBlue, EImage::PreprocessSatMap, EImage::PreprocessGhostMap,
+      EImage::PreprocessRtnx, EImage::QuickDisIn}},
+    {'I', {EImage::Stage1Input, EImage::Stage1Rtnx, EImage::Stage2BBlue, EImage::Stage2BSatMap}},
+    {'1', {EImage::Stage1Out}},
     {'2', {EImage::Stage2Out}},
-    {'B', {EImage::Stage2BOut, EImage::Stage2BSharpL, EImage::Stage2BBlue, EImage::Stage3ColorSharpL}},
+    {'B', {EImage::Stage2BOut, EImage::Stage2BSharpL}},
     {'R', {EImage::Stage3Rtnx}},
     {'3', {EImage::Stage3Out}},
     {'4', {EImage::Stage4Out}},
@@ -62,16 +64,19 @@ TEST(CacheLabels, ChangeWithWhatTheirImagesAreMadeFrom) {
              a.record.srChroma = {3, 4};
          },
          "12B34"},
-        {"white balance", 37, MODE_DEVELOP, [](A& a) { a.record.usWhiteBalance = 2; }, "2B34"},
-        {"white balance", 39, MODE_DEVELOP, [](A& a) { a.record.usWhiteBalance = 2; }, "2B34"},
-        {"early white balance", 35, MODE_DEVELOP, [](A& a) { a.record.usWhiteBalance = 2; }, "12B34"},
+        {"white balance", 37, MODE_DEVELOP, [](A& a) { a.record.usWhiteBalance = 2; }, "12B34"},
+        {"white balance", 39, MODE_DEVELOP, [](A& a) { a.record.usWhiteBalance = 2; }, "12B34"},
+        {"the preset for monochrome", 39, MODE_DEVELOP, [](A& a) { a.record.usWhiteBalance = 9; }, "PI12BR34"},
         {"colour temperature, unused", 37, MODE_DEVELOP,
          [](A& a) {
              a.record.srColorTemperature = {9, 1};
          },
          ""},
-        {"highlight processing", 37, MODE_DEVELOP, [](A& a) { a.record.bPreprocessOption1 = 1; }, "2B34"},
-        {"early highlight processing", 35, MODE_DEVELOP, [](A& a) { a.record.bPreprocessOption1 = 1; }, "P12B34"},
+        {"highlight processing", 35, MODE_DEVELOP, [](A& a) { a.record.bPreprocessOption1 = 1; }, "PI12BR34"},
+        {"highlight processing", 39, MODE_DEVELOP, [](A& a) { a.record.bPreprocessOption1 = 1; }, "PI12BR34"},
+        {"binned pictures", 37, MODE_PREVIEW,
+         [](A& a) { a.camera.calibration.Matrix<float>("CaptureISO", {1}, {800}); }, "PI12BR34"},
+        {"monochrome", 37, MODE_DEVELOP, [](A& a) { a.request.m_bMonochrome = true; }, "12B34tc"},
         {"luma", 37, MODE_DEVELOP,
          [](A& a) {
              a.record.srColorLuma = {3, 4};
@@ -83,18 +88,18 @@ TEST(CacheLabels, ChangeWithWhatTheirImagesAreMadeFrom) {
          },
          "34"},
         {"output size", 37, MODE_DEVELOP, [](A& a) { a.request.m_szOutput = FSize(600, 400); }, "R34"},
-        {"preview size", 37, MODE_PREVIEW, [](A& a) { a.request.m_szOutput = FSize(600, 400); }, "12BR34"},
+        {"preview size", 37, MODE_PREVIEW, [](A& a) { a.request.m_szOutput = FSize(600, 400); }, "I12BR34"},
         {"part of the output", 37, MODE_DEVELOP, [](A& a) { a.request.m_rcImage = FRect(1, 1, 9, 9); }, "R34"},
         {"crop", 37, MODE_DEVELOP, [](A& a) { a.request.m_rcCrop = FRect(8, 0, 5416, 3616); }, "R34"},
         {"orientation", 37, MODE_DEVELOP, [](A& a) { a.record.usOrientation = 3; }, "R34"},
-        {"a small buffer", 39, MODE_OUTPUT_8, [](A& a) { a.request.m_ullOutputBufferSize = 9 << 20; }, "R34"},
-        {"loupe", 37, MODE_LOUPE, [](A& a) { a.request.m_rcImage = FRect(500, 500, 600, 600); }, "12BR34"},
+        {"a small buffer", 39, MODE_OUTPUT_8, [](A& a) { a.request.m_ullOutputBufferSize = 9 << 20; }, ""},
+        {"loupe", 37, MODE_LOUPE, [](A& a) { a.request.m_rcImage = FRect(500, 500, 600, 600); }, "I12BR34"},
         {"zoom factor", 37, MODE_ZOOM,
          [](A& a) {
              a.record.srValue101 = {50, 1};
          },
-         "12BR34"},
-        {"zoomed display", 37, MODE_ZOOM, [](A& a) { a.record.usOption124 = 900; }, "12BR34"},
+         "I12BR34"},
+        {"zoomed display", 37, MODE_ZOOM, [](A& a) { a.record.usOption124 = 900; }, "I12BR34"},
         {"defringe hue", 37, MODE_DEVELOP, [](A& a) { a.record.usDefringeHue1 = 50; }, "4"},
         {"shadows", 37, MODE_DEVELOP,
          [](A& a) {
@@ -110,10 +115,11 @@ TEST(CacheLabels, ChangeWithWhatTheirImagesAreMadeFrom) {
          [](A& a) {
              a.record.srToneCurveDarks = {3, 10};
          },
-         "c"},
-        {"colour space", 37, MODE_DEVELOP, [](A& a) { a.record.uiColorSpace = 258; }, "4g"},
+         "4c"},
+        {"a point of the tone curve", 37, MODE_DEVELOP, [](A& a) { a.record.usToneCurve2 = 99; }, "4c"},
+        {"colour space", 37, MODE_DEVELOP, [](A& a) { a.record.uiColorSpace = 258; }, "4tcg"},
         {"bits a sample", 37, MODE_OUTPUT_8, [](A& a) { a.request.m_uiOutputBitDepth = 16; }, "4g"},
-        {"window", 37, MODE_PREVIEW, [](A& a) { a.record.usWindowId = 2; }, "PQ12BR34tcrg"},
+        {"window", 37, MODE_PREVIEW, [](A& a) { a.record.usWindowId = 2; }, "PI12BR34tcrg"},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(testing::Message() << c.what << ", format " << c.dataFormat);
@@ -138,8 +144,8 @@ TEST(CacheLabels, OfFilesLeaveTheSettingsOut) {
     AskedPicture first(37, MODE_PREVIEW), second(37, MODE_PREVIEW);
     second.record.srChroma = {3, 4};
     const Intermediates a = LabelsOf(first), b = LabelsOf(second);
-    for (EImage image : {EImage::Stage1Out, EImage::Stage1Rtnx, EImage::Stage2Out, EImage::Stage2BOut,
-                         EImage::Stage2BSharpL, EImage::Stage3Out}) {
+    for (EImage image :
+         {EImage::Stage1Out, EImage::Stage2Out, EImage::Stage2BOut, EImage::Stage2BSharpL, EImage::Stage3Out}) {
         EXPECT_NE(a[image].m_usLabel, b[image].m_usLabel);
         EXPECT_EQ(a[image].m_usFileLabel, b[image].m_usFileLabel);
     }

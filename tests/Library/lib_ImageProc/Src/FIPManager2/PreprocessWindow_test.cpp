@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "Library/lib_ImageProc/Src/FIPManager2/ReducedPicture.h"
-#include "Library/lib_ImageProc/Src/FIPManager2/WorkGeometry.h"
+#include "Library/lib_ImageProc/Src/WorkGeometry.h"
 #include "interface/EngineInterface.h"
 #include "tests/kit/Pictures.h"
 

@@ -1,4 +1,4 @@
-#include "Library/lib_ImageProc/Src/FIPManager2/RequestSettings.h"
+#include "Library/lib_ImageProc/Src/RequestSettings.h"
 
 #include <iterator>
 

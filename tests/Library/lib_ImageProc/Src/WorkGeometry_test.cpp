@@ -1,10 +1,10 @@
-#include "Library/lib_ImageProc/Src/FIPManager2/WorkGeometry.h"
+#include "Library/lib_ImageProc/Src/WorkGeometry.h"
 
 #include <gtest/gtest.h>
 
 #include <functional>
 
-#include "tests/Library/lib_ImageProc/Src/FIPManager2/AskedPicture.h"
+#include "tests/Library/lib_ImageProc/Src/AskedPicture.h"
 
 static void PrintTo(const FSize& s, std::ostream* out) { *out << s.GetCols() << " x " << s.GetRows(); }
 static void PrintTo(const FRect& r, std::ostream* out) {
@@ -56,7 +56,7 @@ TEST(WorkGeometry, DevelopsAPreviewSoLargeThatItsCropFits) {
         s.request.m_szOutput = c.output;
         s.request.m_rcCrop = c.crop;
         ASSERT_EQ(s.Take(), 0u);
-        EXPECT_EQ(s.request.m_szOutput, c.output);
+        EXPECT_EQ(s.geometry.m_szOutput, c.output);
         EXPECT_EQ(s.geometry.m_szReduced, c.frame);
         EXPECT_EQ(s.geometry.m_szSharpL, c.frame);
         EXPECT_EQ(s.geometry.m_rcReducedActive, c.active);
@@ -70,7 +70,7 @@ TEST(WorkGeometry, ShowsANarrowCropNoLargerThanItsSamples) {
     s.request.m_szOutput = FSize(1356, 904);
     s.request.m_rcCrop = FRect(2000, 1500, 2904, 2103);
     ASSERT_EQ(s.Take(), 0u);
-    EXPECT_EQ(s.request.m_szOutput, FSize(452, 301));
+    EXPECT_EQ(s.geometry.m_szOutput, FSize(452, 301));
     EXPECT_LE(s.geometry.m_szReduced.GetCols(), 2944);
     EXPECT_LE(s.geometry.m_szReduced.GetRows(), 1888);
 }
@@ -157,7 +157,7 @@ TEST(WorkGeometry, MakesOutputsOfHighISOSmaller) {
         s.camera.calibration.Matrix<float>("CaptureISO", {1}, {c.iso});
         ASSERT_EQ(s.Take(), 0u);
         EXPECT_EQ(s.geometry.m_uiISOReduction, c.reduction);
-        EXPECT_EQ(s.request.m_szOutput, c.output);
+        EXPECT_EQ(s.geometry.m_szOutput, c.output);
         s.record.uiOption84 = 1;
         ASSERT_EQ(s.Take(), 0u);
         EXPECT_EQ(s.geometry.m_uiISOReduction, 0u);
@@ -193,8 +193,7 @@ TEST(WorkGeometry, DividesLargeOutputs) {
         EXPECT_EQ(s.geometry.m_bStripOutput, c.why == Strip);
         EXPECT_EQ(s.geometry.m_bLargeOutput, c.why == Large);
         EXPECT_EQ(s.geometry.m_bSplitOutput, c.why == Split);
-        EXPECT_EQ(s.request.m_uiStripCount, c.parts);
-        EXPECT_EQ(s.request.m_uiFirstStageClass, c.why == Whole ? 8u : 7u);
+        EXPECT_EQ(s.geometry.m_uiStripCount, c.parts);
     }
 }
 

@@ -12,9 +12,12 @@ struct tagAdjustmentParameters;
 // Which part of the sensor a request develops, and at which sizes. Blue has the sensor's own grid. The colours have the
 // work grid, half as fine each way; in a "LOW" request the two are the same.
 struct WorkGeometry {
-    // Works everything out. May shrink the request's output, completes its rectangle and lowers its first stage class.
-    // A request whose areas cannot be developed fails with its error code.
-    void Take(FIPManagerRequest& request, const RequestSettings& settings, const FCamdata& calibration);
+    // Works everything out. Throws StageFailure for a request whose areas cannot be developed.
+    void Take(const FIPManagerRequest& request, const RequestSettings& settings, const FCamdata& calibration);
+
+    // What the caller gets. Of a loupe and a zoom, the picture that they are a part of.
+    FSize m_szOutput;  // smaller than asked for at high ISO, and where a preview has no more samples
+    FRect m_rcImage;   // the part of it to develop, as the caller sees it
 
     // Of the sensor, on the blue grid. What they say has been checked against the size that frames can have.
     FRect m_rcKeep;        // the raw frame; begins at 0, 0
@@ -34,6 +37,7 @@ struct WorkGeometry {
     bool m_bStripOutput = false;    // larger than the developed frame
     bool m_bLargeOutput = false;    // longer than 10,000 pixels
     bool m_bSplitOutput = false;    // larger than the caller's buffer
+    uint32_t m_uiStripCount = 1;    // parts in which the picture is delivered
     bool m_bDCCropping = false;     // the crop has one of the listed proportions and lies far enough from the left
 
     // The part of the sensor that a loupe or a zoom develops, with margins for the filters: whole pixels of the work
@@ -42,22 +46,31 @@ struct WorkGeometry {
     FRect m_rcHalfWindow;   // on the work grid
     FRect m_rcLoupeMargin;  // between the wanted part and the edges of the window
     FRect m_rcZoom;         // the wanted part of the zoomed-out picture, as the caller sees it
+    FRect m_rcZoomOutput;   // where it lies in what stage 3 delivers
+    FSize m_szZoomPicture;  // all of that picture
     int32_t m_iZoomDivisor = 1;
 
-    FRect m_rcCut;  // what stage 3 delivers, as the caller sees it
+    FRect m_rcCut;        // what stage 3 delivers, as the caller sees it
+    FSize m_szDelivered;  // of the finished picture, all parts of it
 
     // The output comes in parts: progress counts through all of them.
     bool InParts() const { return m_bStripOutput || m_bLargeOutput || m_bSplitOutput; }
+    // Stage 4 enlarges what stage 3 delivers. Otherwise the finished picture has its size.
+    bool IsEnlarged() const { return m_bStripOutput || m_bLargeOutput; }
     void ClearParts() { m_bStripOutput = m_bLargeOutput = m_bSplitOutput = false; }
+    FRect OnWorkGrid(const FRect& r) const;  // an area of the sensor
 
 private:
-    bool TakeAreas(FIPManagerRequest& request, const RequestSettings& settings, const FCamdata& calibration);
-    void ChooseFrame(FIPManagerRequest& request, const RequestSettings& settings);
-    void ReduceForISO(FIPManagerRequest& request, const RequestSettings& settings, const FCamdata& calibration);
-    void ChooseParts(FIPManagerRequest& request, const RequestSettings& settings);
+    void TakeAreas(const FIPManagerRequest& request, const RequestSettings& settings, const FCamdata& calibration);
+    void ChooseFrame(const FIPManagerRequest& request, const RequestSettings& settings);
+    void ReduceForISO(const FIPManagerRequest& request, const RequestSettings& settings, const FCamdata& calibration);
+    void ChooseImage(const FIPManagerRequest& request, const RequestSettings& settings);
+    void ChooseParts(const FIPManagerRequest& request, const RequestSettings& settings);
     void ChooseWindow(const FIPManagerRequest& request, const RequestSettings& settings);
     FRect CalculateRectSizeAtLoupe(const FRect& image) const;
     FRect CalculateRectSizeAtZoom(const tagAdjustmentParameters& record, int rotate);
-    void ChooseCut(FIPManagerRequest& request, const RequestSettings& settings);
-    FRect OnWorkGrid(const FRect& r) const;
+    void ChooseCut(const FIPManagerRequest& request, const RequestSettings& settings);
 };
+
+// The frame that shows `active` at the output's size (laid landscape, as the sensor): its whole and its active part.
+void CalcReducedRects(const FRect& whole, const FRect& active, FSize output, FRect& reducedWhole, FRect& reducedActive);

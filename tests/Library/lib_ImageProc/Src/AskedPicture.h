@@ -1,8 +1,8 @@
 #pragma once
 
 #include "Library/lib_ImageProc/Src/FIPManager.h"
-#include "Library/lib_ImageProc/Src/FIPManager2/RequestSettings.h"
-#include "Library/lib_ImageProc/Src/FIPManager2/WorkGeometry.h"
+#include "Library/lib_ImageProc/Src/RequestSettings.h"
+#include "Library/lib_ImageProc/Src/WorkGeometry.h"
 #include "Library/lib_PixelProc2/Src/CameraData/FCamdata.h"
 #include "tools/camera/SyntheticCamera.h"
 
@@ -34,11 +34,14 @@ struct AskedPicture {
     uint32_t Take() {
         const std::vector<uint8_t> bytes = camera.CalibrationData();
         const FCamdata calibration(bytes.data(), static_cast<unsigned int>(bytes.size()));
-        request.m_Status.m_uiState = FAsync::Busy;
         settings.Take(request);
         values.Take(record, settings.m_bBnW);
-        geometry.Take(request, settings, calibration);
-        return request.m_Status.IsBusy() ? 0 : request.m_Status.ErrorCode();
+        try {
+            geometry.Take(request, settings, calibration);
+        } catch (const StageFailure& failure) {
+            return failure.errorCode;
+        }
+        return 0;
     }
 
     SyntheticCamera camera;

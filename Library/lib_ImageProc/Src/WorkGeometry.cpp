@@ -1,17 +1,15 @@
-#include "Library/lib_ImageProc/Src/FIPManager2/WorkGeometry.h"
+#include "Library/lib_ImageProc/Src/WorkGeometry.h"
 
 #include <algorithm>
 #include <cmath>
 #include <utility>
 
 #include "Library/lib_ImageProc/Src/FIPManager.h"
-#include "Library/lib_ImageProc/Src/FIPManager2/PreprocessWindow.h"
-#include "Library/lib_ImageProc/Src/FIPManager2/RequestSettings.h"
 #include "Library/lib_ImageProc/Src/FReqManager.h"
+#include "Library/lib_ImageProc/Src/RequestSettings.h"
 #include "Library/lib_PixelProc2/Src/CameraData/CamfileAccess.h"
 #include "Library/lib_Util/Src/FDebug.h"
 #include "Library/lib_Util/Src/Rationals.h"
-#include "Qel_Zt7_DLL/ParameterHandling.h"
 
 namespace {
 
@@ -27,6 +25,10 @@ FSize Swapped(FSize s) { return {s.GetRows(), s.GetCols()}; }
 FRect Common(const FRect& a, const FRect& b) {
     return {std::max(a.GetLeft(), b.GetLeft()), std::max(a.GetTop(), b.GetTop()), std::min(a.GetRight(), b.GetRight()),
             std::min(a.GetBottom(), b.GetBottom())};
+}
+
+bool WritesOutput(const RequestSettings& settings) {
+    return IsOutputMode(settings.m_uiKind) || settings.m_uiKind == MODE_NEXT_STRIP;
 }
 
 // Where a rectangle lies when its picture is turned clockwise.
@@ -68,42 +70,33 @@ void LogRect(const char* name, const FRect& r) {
 
 }  // namespace
 
-void WorkGeometry::Take(FIPManagerRequest& request, const RequestSettings& settings, const FCamdata& calibration) {
+void WorkGeometry::Take(const FIPManagerRequest& request, const RequestSettings& settings,
+                        const FCamdata& calibration) {
     *this = WorkGeometry();
-    if (!TakeAreas(request, settings, calibration)) return;
-    const tagAdjustmentParameters& record = *request.m_pParameterSet;
-    FSize& output = request.m_szOutput;
-    if (settings.m_bLoupeReq) output = SizeOf(m_rcActive);  // the picture that its rectangle is a part of
-    if (Whole(output).IsEmpty()) return request.m_Status.Fail(ERROR_GEOMETRY, "IPManager2::priSetup: Empty output.");
+    TakeAreas(request, settings, calibration);
+    m_szOutput = settings.m_bLoupeReq ? SizeOf(m_rcActive) : request.m_szOutput;
+    if (Whole(m_szOutput).IsEmpty()) throw StageFailure{ERROR_GEOMETRY, "IPManager2::priSetup: Empty output."};
 
     ChooseFrame(request, settings);
-    FDebugPrintf("Output Size: [Rows Cols]: [%d %d]\n", output.GetRows(), output.GetCols());
+    FDebugPrintf("Output Size: [Rows Cols]: [%d %d]\n", m_szOutput.GetRows(), m_szOutput.GetCols());
     LogRect("Active", m_rcReducedActive);
     LogRect("Keep", m_rcReducedKeep);
     LogRect("Trim", m_rcTrim);
     LogRect("Crop", request.m_rcImage);
     ReduceForISO(request, settings, calibration);
+    ChooseImage(request, settings);
     ChooseParts(request, settings);
     m_bDCCropping = CalculateDCCropFlag(request.m_rcCrop, settings);
-
-    FRect& image = request.m_rcImage;
-    const bool open = image == FRect(-1, -1, -1, -1) || image == FRect();
-    if (settings.m_bPickedPoint || (open && !settings.m_bLoupeReq)) image = Whole(output);
-    image = Common(image, Whole(output));
-    m_rcZoom = FRect(record.usZoomLeft, record.usZoomTop, record.usZoomRight, record.usZoomBottom);
-    if (image.IsEmpty() || (settings.m_bZoom && m_rcZoom.IsEmpty())) {
-        return request.m_Status.Fail(ERROR_GEOMETRY, kOutOfBounds);
-    }
     ChooseWindow(request, settings);
     ChooseCut(request, settings);
 }
 
 // What the file says of its sensor is believed from here on.
-bool WorkGeometry::TakeAreas(FIPManagerRequest& request, const RequestSettings& settings, const FCamdata& calibration) {
+void WorkGeometry::TakeAreas(const FIPManagerRequest& request, const RequestSettings& settings,
+                             const FCamdata& calibration) {
     const SensorProfile& profile = *request.m_pProfile;
     if (!profile.Serves(settings.m_uiCameraType)) {
-        request.m_Status.Fail(ERROR_REQUEST_TYPE, "IPManager2::priSetup: This camera is not for this engine.");
-        return false;
+        throw StageFailure{ERROR_REQUEST_TYPE, "IPManager2::priSetup: This camera is not for this engine."};
     }
     const FRect keep = GetRectFromCamfile("KeepImageArea", calibration);
     m_rcActive = GetRectFromCamfile("ActiveImageArea", calibration);
@@ -115,13 +108,11 @@ bool WorkGeometry::TakeAreas(FIPManagerRequest& request, const RequestSettings& 
     if (keep.GetLeft() != 0 || keep.GetTop() != 0 || m_szWork.GetCols() > largest.GetCols() ||
         m_szWork.GetRows() > largest.GetRows() || OnWorkGrid(m_rcActive).IsEmpty() ||
         Common(m_rcActive, m_rcKeep) != m_rcActive) {
-        request.m_Status.Fail(ERROR_CALIBRATION, "IPManager2::priSetup: Unusable image area.");
-        return false;
+        throw StageFailure{ERROR_CALIBRATION, "IPManager2::priSetup: Unusable image area."};
     }
-    return true;
 }
 
-void WorkGeometry::ChooseFrame(FIPManagerRequest& request, const RequestSettings& settings) {
+void WorkGeometry::ChooseFrame(const FIPManagerRequest& request, const RequestSettings& settings) {
     const int s = m_iWorkScale;
     const FRect keep = Whole(m_szWork);
     const FRect active = OnWorkGrid(m_rcActive);
@@ -144,7 +135,7 @@ void WorkGeometry::ChooseFrame(FIPManagerRequest& request, const RequestSettings
     int missingCols = active.GetCols() - (m_rcTrim.GetCols() + s - 1) / s;
     int missingRows = active.GetRows() - (m_rcTrim.GetRows() + s - 1) / s;
     m_bTrimGrown = missingRows != 0 || missingCols != 0;
-    auto [rows, cols] = std::minmax({request.m_szOutput.GetCols(), request.m_szOutput.GetRows()});
+    auto [rows, cols] = std::minmax({m_szOutput.GetCols(), m_szOutput.GetRows()});
     double addedCols = missingCols * (static_cast<double>(cols) / m_rcTrim.GetCols() * s);
     double addedRows = missingRows * (static_cast<double>(rows) / m_rcTrim.GetRows() * s);
     CalcReducedRects(keep, active, FSize(cols + Round(addedCols), rows + Round(addedRows)), m_rcReducedKeep,
@@ -153,9 +144,8 @@ void WorkGeometry::ChooseFrame(FIPManagerRequest& request, const RequestSettings
     double excess = std::max(static_cast<double>(m_rcReducedKeep.GetCols()) / keep.GetCols(),
                              static_cast<double>(m_rcReducedKeep.GetRows()) / keep.GetRows());
     if (excess > 1 && rows > 1) {
-        FSize& output = request.m_szOutput;
-        output = FSize(std::max(static_cast<int>(output.GetCols() / excess), 1),
-                       std::max(static_cast<int>(output.GetRows() / excess), 1));
+        m_szOutput = FSize(std::max(static_cast<int>(m_szOutput.GetCols() / excess), 1),
+                           std::max(static_cast<int>(m_szOutput.GetRows() / excess), 1));
         return ChooseFrame(request, settings);
     }
     int left = Round(m_rcReducedActive.GetLeft() + addedCols * 0.5);
@@ -164,7 +154,7 @@ void WorkGeometry::ChooseFrame(FIPManagerRequest& request, const RequestSettings
     m_szReduced = m_szSharpL = SizeOf(m_rcReducedKeep);
 }
 
-void WorkGeometry::ReduceForISO(FIPManagerRequest& request, const RequestSettings& settings,
+void WorkGeometry::ReduceForISO(const FIPManagerRequest& request, const RequestSettings& settings,
                                 const FCamdata& calibration) {
     if (request.m_pParameterSet->uiOption84 != 0 ||
         settings.m_uiCameraType != request.m_pProfile->reductionCameraType) {
@@ -175,46 +165,48 @@ void WorkGeometry::ReduceForISO(FIPManagerRequest& request, const RequestSetting
     if (m_uiISOReduction == 0) return;
 
     int factor = static_cast<int>(m_uiISOReduction);
-    FSize& output = request.m_szOutput;
-    if (IsOutputMode(settings.m_uiKind) || settings.m_uiKind == MODE_NEXT_STRIP) {
-        output = FSize(std::max(output.GetCols() / factor, 1), std::max(output.GetRows() / factor, 1));
-        request.m_uiFirstStageClass = std::min<uint32_t>(request.m_uiFirstStageClass, RESTART_STAGE3);
+    if (WritesOutput(settings)) {
+        m_szOutput = FSize(std::max(m_szOutput.GetCols() / factor, 1), std::max(m_szOutput.GetRows() / factor, 1));
     } else if (settings.m_uiKind == MODE_DEVELOP || settings.m_uiKind == MODE_DEVELOP_12) {
         FSize limit(m_rcTrim.GetCols() / factor, m_rcTrim.GetRows() / factor);
         if (settings.m_bPickedPoint && settings.m_uiRotate % 180 != 0) limit = Swapped(limit);
-        bool beyond = output.GetCols() > limit.GetCols() || output.GetRows() > limit.GetRows();
-        if (beyond && !Whole(limit).IsEmpty()) output = limit;
+        bool beyond = m_szOutput.GetCols() > limit.GetCols() || m_szOutput.GetRows() > limit.GetRows();
+        if (beyond && !Whole(limit).IsEmpty()) m_szOutput = limit;
     }
 }
 
-void WorkGeometry::ChooseParts(FIPManagerRequest& request, const RequestSettings& settings) {
+void WorkGeometry::ChooseImage(const FIPManagerRequest& request, const RequestSettings& settings) {
+    const tagAdjustmentParameters& record = *request.m_pParameterSet;
+    const bool open = request.m_rcImage == FRect(-1, -1, -1, -1) || request.m_rcImage == FRect();
+    const bool all = settings.m_bPickedPoint || (open && !settings.m_bLoupeReq);
+    m_rcImage = all ? Whole(m_szOutput) : Common(request.m_rcImage, Whole(m_szOutput));
+    m_rcZoom = FRect(record.usZoomLeft, record.usZoomTop, record.usZoomRight, record.usZoomBottom);
+    if (m_rcImage.IsEmpty() || (settings.m_bZoom && m_rcZoom.IsEmpty())) {
+        throw StageFailure{ERROR_GEOMETRY, kOutOfBounds};
+    }
+}
+
+void WorkGeometry::ChooseParts(const FIPManagerRequest& request, const RequestSettings& settings) {
     constexpr int kLongest = 10000;
-    const FSize output = request.m_szOutput;
-    const FSize onSensor = settings.m_uiRotate % 180 == 0 ? output : Swapped(output);
-    bool writesOutput = IsOutputMode(settings.m_uiKind) || settings.m_uiKind == MODE_NEXT_STRIP;
+    const FSize onSensor = settings.m_uiRotate % 180 == 0 ? m_szOutput : Swapped(m_szOutput);
     m_bLargeOutput = onSensor.GetCols() > kLongest;
     m_bStripOutput = !m_bLargeOutput && (onSensor.GetCols() > m_szSharpL.GetCols() ||
-                                         (writesOutput && onSensor.GetRows() > m_szSharpL.GetRows()));
+                                         (WritesOutput(settings) && onSensor.GetRows() > m_szSharpL.GetRows()));
 
     // The output may have shrunk since the front end counted its strips.
-    uint32_t rows = static_cast<uint32_t>(output.GetRows());
-    if (request.m_uiStripCount > 1) {
-        request.m_uiStripCount = (rows + request.m_uiStripRows - 1) / request.m_uiStripRows;
-    }
-    uint64_t bytes = OutputBytes(static_cast<uint32_t>(output.GetCols()), rows, request.m_uiOutputBitDepth);
-    m_bSplitOutput = request.m_pProfile->splitByBuffer && request.m_uiStripCount > 1 &&
-                     request.m_ullOutputBufferSize != 0 && bytes > request.m_ullOutputBufferSize;
-    if (!InParts()) request.m_uiStripCount = 1;  // it can be delivered whole
-    uint32_t latest = InParts()                              ? RESTART_TONE
-                      : settings.m_uiKind == MODE_NEXT_STRIP ? RESTART_STAGE3
-                                                             : RESTART_NOTHING;
-    request.m_uiFirstStageClass = std::min(request.m_uiFirstStageClass, latest);
+    const FSize picture = IsEnlarged() ? m_szOutput : SizeOf(m_rcImage);
+    const uint32_t rows = static_cast<uint32_t>(picture.GetRows());
+    if (request.m_uiStripCount > 1) m_uiStripCount = (rows + request.m_uiStripRows - 1) / request.m_uiStripRows;
+    uint64_t bytes = OutputBytes(static_cast<uint32_t>(picture.GetCols()), rows, request.m_uiOutputBitDepth);
+    m_bSplitOutput = request.m_pProfile->splitByBuffer && m_uiStripCount > 1 && request.m_ullOutputBufferSize != 0 &&
+                     bytes > request.m_ullOutputBufferSize;
+    if (!InParts()) m_uiStripCount = 1;  // it can be delivered whole
     FDebugPrintf(InParts() ? "Outputting a Super HI or Double size image\n" : "Outputting a regular size image\n");
 }
 
 void WorkGeometry::ChooseWindow(const FIPManagerRequest& request, const RequestSettings& settings) {
     FRect window = m_rcKeep;
-    if (settings.m_bLoupeReq) window = CalculateRectSizeAtLoupe(request.m_rcImage);
+    if (settings.m_bLoupeReq) window = CalculateRectSizeAtLoupe(m_rcImage);
     if (settings.m_bZoom) window = CalculateRectSizeAtZoom(*request.m_pParameterSet, settings.m_uiRotate);
 
     const int s = m_iWorkScale;
@@ -226,7 +218,7 @@ void WorkGeometry::ChooseWindow(const FIPManagerRequest& request, const RequestS
     m_szReduced = SizeOf(m_rcHalfWindow);
     m_szSharpL = SizeOf(m_rcWindow);
     if (settings.m_bZoom) return;
-    FRect wanted = request.m_rcImage;
+    FRect wanted = m_rcImage;
     wanted.OffsetRect(m_rcActive.GetLeft(), m_rcActive.GetTop());
     m_rcLoupeMargin = FRect(wanted.GetLeft() - m_rcWindow.GetLeft(), wanted.GetTop() - m_rcWindow.GetTop(),
                             m_rcWindow.GetRight() - wanted.GetRight(), m_rcWindow.GetBottom() - wanted.GetBottom());
@@ -266,9 +258,14 @@ FRect WorkGeometry::CalculateRectSizeAtZoom(const tagAdjustmentParameters& recor
     // The same in the sensor's orientation and place.
     const int f = std::max(1, static_cast<int>(m_uiISOReduction));
     const FSize picture(m_rcTrim.GetCols() / f, m_rcTrim.GetRows() / f);
-    FRect window = Turned({left, top, right, bottom}, rotate % 180 == 0 ? picture : Swapped(picture), 360 - rotate);
-    window.OffsetRect((m_rcTrim.GetLeft() + f - 1) / f + m_rcActive.GetLeft(),
-                      (m_rcTrim.GetTop() + f - 1) / f + m_rcActive.GetTop());
+    const FSize shown = rotate % 180 == 0 ? picture : Swapped(picture);
+    auto onSensor = [&](const FRect& r) {
+        FRect area = Turned(r, shown, 360 - rotate);
+        area.OffsetRect((m_rcTrim.GetLeft() + f - 1) / f + m_rcActive.GetLeft(),
+                        (m_rcTrim.GetTop() + f - 1) / f + m_rcActive.GetTop());
+        return area;
+    };
+    const FRect window = onSensor({left, top, right, bottom});
 
     // Its corner comes on a grid of 64, and it grows by one cell each way. Then it moves into the frame; only what is
     // larger is cut.
@@ -283,26 +280,56 @@ FRect WorkGeometry::CalculateRectSizeAtZoom(const tagAdjustmentParameters& recor
     };
     auto [x0, x1] = place(window.GetLeft(), window.GetRight(), m_rcKeep.GetRight());
     auto [y0, y1] = place(window.GetTop(), window.GetBottom(), m_rcKeep.GetBottom());
+
+    m_szZoomPicture = FSize(shown.GetCols() / d, shown.GetRows() / d);
+    const FRect& z = m_rcZoom;
+    FRect wanted = onSensor({z.GetLeft() * d, z.GetTop() * d, z.GetRight() * d, z.GetBottom() * d});
+    wanted.OffsetRect(-x0, -y0);
+    wanted = Turned(wanted, FSize(x1 - x0, y1 - y0), rotate);
+    m_rcZoomOutput = FRect(wanted.GetLeft() / d, wanted.GetTop() / d, wanted.GetLeft() / d + z.GetCols(),
+                           wanted.GetTop() / d + z.GetRows());
     return {x0, y0, x1, y1};
 }
 
-void WorkGeometry::ChooseCut(FIPManagerRequest& request, const RequestSettings& settings) {
+void WorkGeometry::ChooseCut(const FIPManagerRequest& request, const RequestSettings& settings) {
     const int rotate = settings.m_uiRotate;
     if (settings.m_bLoupeReq) {
-        FSize& output = request.m_szOutput;
-        request.m_rcImage = Turned(request.m_rcImage, output, rotate);
-        if (rotate % 180 != 0) output = Swapped(output);
+        m_rcImage = Turned(m_rcImage, m_szOutput, rotate);
+        if (rotate % 180 != 0) m_szOutput = Swapped(m_szOutput);
     }
-    m_rcCut = request.m_rcImage;
-    if (InParts()) m_rcCut = Whole(SizeOf(request.m_rcCrop));  // stage 4 enlarges it part by part
+    m_rcCut = m_rcImage;
+    if (IsEnlarged()) m_rcCut = Whole(SizeOf(request.m_rcCrop));
     if (settings.m_bZoom) {
         const FSize size(m_rcWindow.GetCols() / m_iZoomDivisor, m_rcWindow.GetRows() / m_iZoomDivisor);
         m_rcCut = Whole(rotate % 180 == 0 ? size : Swapped(size));
     }
-    if (m_rcCut.IsEmpty()) request.m_Status.Fail(ERROR_GEOMETRY, kOutOfBounds);
+    if (m_rcCut.IsEmpty()) throw StageFailure{ERROR_GEOMETRY, kOutOfBounds};
+    m_szDelivered = IsEnlarged() ? m_szOutput : settings.m_bZoom ? SizeOf(m_rcZoom) : SizeOf(m_rcCut);
 }
 
 FRect WorkGeometry::OnWorkGrid(const FRect& r) const {
     return {r.GetLeft() / m_iWorkScale, r.GetTop() / m_iWorkScale, r.GetRight() / m_iWorkScale,
             r.GetBottom() / m_iWorkScale};
+}
+
+void CalcReducedRects(const FRect& whole, const FRect& active, FSize output, FRect& reducedWhole,
+                      FRect& reducedActive) {
+    auto [rows, columns] = std::minmax({output.GetCols(), output.GetRows()});
+    double scaleX = static_cast<double>(columns) / active.GetCols();
+    double scaleY = static_cast<double>(rows) / active.GetRows();
+    // Rounding must not make the frame smaller than the picture.
+    int newCols = std::max(static_cast<int>(scaleX * whole.GetCols()), columns);
+    int newRows = std::max(static_cast<int>(scaleY * whole.GetRows()), rows);
+    FDebugPrintf("CalcReducedRects: iNewCols,iNewRows before rounding: %d %d\n", newCols, newRows);
+    int evenCols = (newCols + 1) & ~1;
+    int evenRows = (newRows + 1) & ~1;
+    FDebugPrintf("CalcReducedRects: iNewCols,iNewRows after rounding: %d %d\n", evenCols, evenRows);
+    reducedWhole = FRect(0, 0, evenCols, evenRows);
+
+    int left = static_cast<int>(std::lround(scaleX * active.GetLeft()));
+    int top = static_cast<int>(std::lround(scaleY * active.GetTop()));
+    left += evenCols - newCols;  // the added column is the first
+    left = std::min(left, evenCols - columns);
+    top = std::min(top, evenRows - rows);
+    reducedActive = FRect(left, top, left + columns, top + rows);
 }

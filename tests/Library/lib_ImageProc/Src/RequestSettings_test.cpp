@@ -1,8 +1,8 @@
-#include "Library/lib_ImageProc/Src/FIPManager2/RequestSettings.h"
+#include "Library/lib_ImageProc/Src/RequestSettings.h"
 
 #include <gtest/gtest.h>
 
-#include "tests/Library/lib_ImageProc/Src/FIPManager2/AskedPicture.h"
+#include "tests/Library/lib_ImageProc/Src/AskedPicture.h"
 
 namespace {
 

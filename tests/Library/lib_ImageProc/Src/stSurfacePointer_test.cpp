@@ -1,4 +1,4 @@
-#include "Qel_Zt7_DLL/SurfaceManagement.h"
+#include "Library/lib_ImageProc/Src/stSurfacePointer.h"
 
 #include <gtest/gtest.h>
 

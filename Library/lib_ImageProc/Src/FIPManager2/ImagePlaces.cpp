@@ -1,0 +1,79 @@
+#include "Library/lib_ImageProc/Src/FIPManager2/ImagePlaces.h"
+
+#include "Library/lib_ImageProc/Src/FIPManager2/Intermediates.h"
+#include "Library/lib_ImageProc/Src/RequestSettings.h"
+#include "Library/lib_ImageProc/Src/WorkGeometry.h"
+#include "Library/lib_PixelProc2/Src/Parameters/SensorProfile.h"
+
+namespace {
+
+enum class ESize { Work, Blue, Reduced, SharpL, Cut, QuickDisplay, Delivered };
+
+struct ImagePlace {
+    EImage image;
+    uint32_t surface;
+    FPixmap::Type type;
+    ESize size;
+};
+
+// The surfaces, in megabytes: 420, 250 or more, 180, 74, 31, 31. Surface 0 also lends the work memory of the stages up
+// to 2B, surface 2 that of stage 3, surfaces 1 and 0 that of stage 4; the tables lie on surface 4. Stage 2B writes its
+// output over the colours that it reads, so these three share a surface.
+constexpr ImagePlace kPlaces[] = {
+    {EImage::ComposeSetup, 2, FPixmap::Flt32RGB, ESize::Work},
+    {EImage::ComposeSetupBlue, 1, FPixmap::Flt32Mono, ESize::Blue},
+    {EImage::Composed, 2, FPixmap::Flt32RGB, ESize::Work},
+    {EImage::ComposedBlue, 1, FPixmap::Flt32Mono, ESize::Blue},
+    {EImage::ScaleMap, 5, FPixmap::Flt32Mono, ESize::Work},
+    {EImage::ScaleMapBlue, 0, FPixmap::Flt32Mono, ESize::Blue},
+    {EImage::SelectId, 3, FPixmap::Mono8, ESize::Work},
+    {EImage::PreprocessOut, 1, FPixmap::Flt32RGB, ESize::Work},
+    {EImage::PreprocessBlue, 0, FPixmap::Flt32Mono, ESize::Blue},
+    {EImage::PreprocessSatMap, 4, FPixmap::Mono8, ESize::Work},
+    {EImage::PreprocessGhostMap, 4, FPixmap::Mono8, ESize::Work},
+    {EImage::PreprocessRtnx, 3, FPixmap::SMono16, ESize::Work},
+    {EImage::Stage1Input, 1, FPixmap::Flt32RGB, ESize::Reduced},
+    {EImage::Stage1Rtnx, 3, FPixmap::SMono16, ESize::Reduced},
+    {EImage::Stage2BBlue, 0, FPixmap::Flt32Mono, ESize::SharpL},
+    {EImage::Stage2BSatMap, 4, FPixmap::Mono8, ESize::Reduced},
+    {EImage::QuickDisIn, 3, FPixmap::Flt32RGB, ESize::QuickDisplay},
+    {EImage::Stage1Out, 1, FPixmap::Flt32RGB, ESize::Reduced},
+    {EImage::Stage2Out, 2, FPixmap::Flt32RGB, ESize::Reduced},
+    {EImage::Stage2BOut, 1, FPixmap::RGB48, ESize::SharpL},
+    {EImage::Stage2BSharpL, 1, FPixmap::SMono16, ESize::SharpL},
+    {EImage::Stage3Out, 0, FPixmap::RGB48, ESize::Cut},
+    {EImage::Stage3Rtnx, 0, FPixmap::SMono16, ESize::Cut},
+    {EImage::Stage3ColorSharpL, 0, FPixmap::SRGB48, ESize::SharpL},
+    {EImage::Stage4Out, 2, FPixmap::RGB24, ESize::Delivered},  // or RGB48; in parts, one part of it
+};
+
+}  // namespace
+
+void SetImagePlaces(const RequestSettings& settings, const WorkGeometry& geometry, const SensorProfile& profile,
+                    Intermediates& images) {
+    auto sizeOf = [&](ESize size) {
+        switch (size) {
+            case ESize::Work:
+                return geometry.m_szWork;
+            case ESize::Blue:
+                return FSize(geometry.m_rcKeep.GetCols(), geometry.m_rcKeep.GetRows());
+            case ESize::Reduced:
+                return geometry.m_szReduced;
+            case ESize::SharpL:
+                return geometry.m_szSharpL;
+            case ESize::Cut:
+                return FSize(geometry.m_rcCut.GetCols(), geometry.m_rcCut.GetRows());
+            case ESize::QuickDisplay:
+                return settings.m_bOtherFrame ? profile.quickDisplayInputOther : profile.quickDisplayInput;
+            default:
+                return geometry.m_szDelivered;
+        }
+    };
+    for (const ImagePlace& place : kPlaces) {
+        Intermediate& image = images[place.image];
+        image.m_uiSurface = place.surface;
+        image.m_eType = place.type;
+        image.m_szImage = sizeOf(place.size);
+    }
+    if (settings.m_uiOutFormat == 3) images[EImage::Stage4Out].m_eType = FPixmap::RGB48;
+}

@@ -1,0 +1,75 @@
+#include "Library/lib_ImageProc/Src/FIPManager2/IPManager2.h"
+#include "Library/lib_ImageProc/Src/FIPManager2/PreprocessWindow.h"
+#include "Library/lib_ImageProc/Src/FIPManager2/ReducedPicture.h"
+
+// What the stages work on: the pictures that the preprocessing made, or in a preview, loupe or zoom reduced ones or
+// windows of them. The next step of a slider finds these where they are, and needs the large ones no more.
+
+EImage IPManager2::PreprocessedOf(EImage input) {
+    switch (input) {
+        case EImage::Stage1Input:
+            return EImage::PreprocessOut;
+        case EImage::Stage1Rtnx:
+            return EImage::PreprocessRtnx;
+        case EImage::Stage2BBlue:
+            return EImage::PreprocessBlue;
+        case EImage::Stage2BSatMap:
+            return EImage::PreprocessSatMap;
+        default:
+            return input;
+    }
+}
+
+EImage IPManager2::InputOf(EImage input) const { return m_Settings.IsWhole() ? PreprocessedOf(input) : input; }
+
+template <class Pixel>
+void IPManager2::FillInput(EImage input) {
+    const auto& from = *m_Pictures.MapOf<Pixel>(PreprocessedOf(input));
+    auto& to = *m_Pictures.MapOf<Pixel>(input);
+    if (m_Settings.m_bReducedImageProc) {
+        MakeReducedPicture(from, m_Geometry, m_Geometry.m_rcReducedActive, to);
+    } else {
+        DetectWindowArea(from, input == EImage::Stage2BBlue ? m_Geometry.m_rcWindow : m_Geometry.m_rcHalfWindow, to);
+    }
+}
+
+bool IPManager2::MakeInput(EImage input) {
+    if (!m_Pictures.Restore(PreprocessedOf(input)) || !m_Pictures.Carve(input)) return false;
+    switch (m_Pictures[input].m_eType) {
+        case FPixmap::Flt32RGB:
+            FillInput<FPixelClassFlt32RGB>(input);
+            break;
+        case FPixmap::Flt32Mono:
+            FillInput<FPixelClassFlt32Mono>(input);
+            break;
+        case FPixmap::SMono16:
+            FillInput<FPixelClass16SMono>(input);
+            break;
+        default:
+            FillInput<FPixelClass8Mono>(input);
+    }
+    m_Pictures.Finish(input);
+    return true;
+}
+
+bool IPManager2::PlaceInput(EImage input) {
+    const EImage whole = PreprocessedOf(input);
+    if (m_Settings.IsWhole()) return m_Pictures.Restore(whole);
+    if (!m_Pictures.Restore(input) && !MakeInput(input)) return false;
+    if (m_Pictures[whole].m_pObj) m_Pictures.MoveOff(whole);
+    return true;
+}
+
+// Every develop leaves a small picture behind, from which a quick display can be made later.
+void IPManager2::CreateQuickDisplayImage() {
+    if (m_Pictures[EImage::QuickDisIn].m_bFound || !m_Pictures.Carve(EImage::QuickDisIn)) return;
+    const SensorProfile& profile = *m_pCurrentRequest->m_pProfile;
+    const FPoint origin = m_Settings.m_bOtherFrame ? profile.quickDisplayOriginOther : profile.quickDisplayOrigin;
+    constexpr FSize kPicture = {1025, 683};
+    const FRect active(origin.GetX(), origin.GetY(), origin.GetX() + kPicture.GetCols(),
+                       origin.GetY() + kPicture.GetRows());
+    MakeReducedPicture(*m_Pictures.MapOf<FPixelClassFlt32RGB>(EImage::PreprocessOut), m_Geometry, active,
+                       *m_Pictures.MapOf<FPixelClassFlt32RGB>(EImage::QuickDisIn));
+    m_Pictures.Finish(EImage::QuickDisIn);
+    m_Pictures.MoveOff(EImage::QuickDisIn);
+}

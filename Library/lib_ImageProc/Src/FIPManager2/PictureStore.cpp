@@ -1,0 +1,293 @@
+#include "Library/lib_ImageProc/Src/FIPManager2/PictureStore.h"
+
+#include <algorithm>
+#include <iterator>
+#include <utility>
+
+#include "Library/lib_ImageProc/Src/CopyInPieces.h"
+#include "Library/lib_ImageProc/Src/FIPManager.h"
+#include "Library/lib_Util/Src/FDebug.h"
+
+PictureStore::PictureStore() : m_pCache(FICache::Create()) {}
+
+stSurfaceObject PictureStore::KeyOf(const Intermediate& image) const {
+    return {image.m_usLabel, static_cast<uint32_t>(image.m_szImage.GetCols()),
+            static_cast<uint32_t>(image.m_szImage.GetRows())};
+}
+
+void PictureStore::SetBuffersFromRequest(const FIPManagerRequest& request) {
+    for (int i = 0; i < 6; ++i) {
+        m_aWorkSurfaces[i].CopyMemSurface(*request.m_apWorkSurfaces[i]);
+        m_aExtraSurfaces[i].CopyMemSurface(*request.m_apExtraSurfaces[i]);
+    }
+    auto hasMemory = [](const stSurfacePointer& surface) { return surface.GetBlock() && surface.GetBlockSize() > 0; };
+    m_bExtraSurfaces = hasMemory(m_aExtraSurfaces[0]) && hasMemory(m_aExtraSurfaces[1]);
+    if (m_bExtraSurfaces) FDebugPrintf(" <<<<<  Found extra surfaces and will try to use them  >>>>>\n");
+    m_bClean = false;
+}
+
+void PictureStore::SetKeeping(bool onSurfaces, bool inBridge) {
+    m_bKeepsOnSurfaces = onSurfaces;
+    m_bKeepsInBridge = inBridge;
+    if (!inBridge) FDebugPrintf("MemBridge Disabled\n");
+}
+
+void PictureStore::SetObjectListOnSurface(FIPManagerRequest& request, bool keep) {
+    const bool owned = request.m_apWorkSurfaces[0]->GetWindowId() != stSurfacePointer::kNoWindow;
+    for (int i = 0; i < 6; ++i) {
+        m_aWorkSurfaces[i].RemoveAllReferences();
+        m_aExtraSurfaces[i].RemoveAllReferences();
+        if (!keep) {
+            request.m_apWorkSurfaces[i]->ClearObjList();
+            request.m_apExtraSurfaces[i]->ClearObjList();
+        } else if (owned) {
+            request.m_apWorkSurfaces[i]->CopyObjectList(m_aWorkSurfaces[i]);
+            request.m_apExtraSurfaces[i]->CopyObjectList(m_aExtraSurfaces[i]);
+        }
+    }
+    m_bClean = false;
+}
+
+bool PictureStore::Exists(const FUnicodeStr& label, uint32_t surface) {
+    const stSurfaceObject key(label, 0, 0);
+    return m_aWorkSurfaces[surface].FindObject(key).m_pData || FindObjectOnExtraMemory(key) ||
+           m_pCache->ExistsInMemBridge(label);
+}
+
+// A hit on a surface takes a reference: CleanSurfaces leaves it there.
+void PictureStore::FindAll() {
+    for (Intermediate& image : m_Images) {
+        const stSurfaceObject key = KeyOf(image);
+        image.m_bFound = image.m_eType != FPixmap::None &&
+                         (m_aWorkSurfaces[image.m_uiSurface].IsOnSurface(key) || FindObjectOnExtraMemory(key) ||
+                          m_pCache->ExistsInMemBridge(image.m_usLabel));
+    }
+}
+
+void PictureStore::Forget(EImage number) {
+    Intermediate& image = m_Images[number];
+    image.m_bFound = false;
+    SurfaceOf(number).RemoveRefnBlock(image.m_usLabel);
+    for (stSurfacePointer& extra : m_aExtraSurfaces) extra.RemoveRefnBlock(image.m_usLabel);
+    m_pCache->DeleteObjectFromMemBridge(image.m_usLabel);
+}
+
+void PictureStore::CleanSurfaces() {
+    m_bClean = true;
+    for (stSurfacePointer& surface : m_aWorkSurfaces) surface.CompressSurface();
+    for (stSurfacePointer& surface : m_aExtraSurfaces) surface.CompressSurface();
+}
+
+void PictureStore::Release() {
+    for (Intermediate& image : m_Images) image.m_pObj = nullptr;
+    for (stSurfacePointer& surface : m_aWorkSurfaces) surface.ForgetImages();
+    m_pCache->FreeCallerMemoryObjects();
+    for (auto lent = m_aLent.rbegin(); lent != m_aLent.rend(); ++lent) {
+        m_aWorkSurfaces[lent->m_uiSurface].RemoveRefnBlock(lent->m_usLabel);
+    }
+    for (const std::vector<EImage>* unusable : {&m_aOutputs, &m_aUsedUp}) {
+        for (EImage image : *unusable) SurfaceOf(image).RemoveRefnBlock(m_Images[image].m_usLabel);
+    }
+    m_aLent.clear();
+    m_aOutputs.clear();
+    m_aUsedUp.clear();
+}
+
+void PictureStore::Finish(EImage image) {
+    RecordOf(image).m_bValid = true;
+    std::erase(m_aOutputs, image);
+}
+
+void PictureStore::FinishStage() {
+    for (auto lent = m_aLent.rbegin(); lent != m_aLent.rend(); ++lent) {
+        m_aWorkSurfaces[lent->m_uiSurface].RemoveRefnBlock(lent->m_usLabel);
+    }
+    m_aLent.clear();
+    for (EImage image : m_aOutputs) RecordOf(image).m_bValid = true;
+    m_aOutputs.clear();
+    for (EImage image : std::exchange(m_aUsedUp, {})) Remove(image);
+}
+
+bool PictureStore::Lay(EImage number, uint64_t least) {
+    Intermediate& image = m_Images[number];
+    stSurfacePointer& surface = SurfaceOf(number);
+    const stSurfaceObject key = KeyOf(image);
+    uint32_t headerSize, bytesPerLine;
+    GetFPixmapSizes(image.m_eType, key.m_uiColumns, key.m_uiRows, headerSize, bytesPerLine);
+    const uint64_t bytes = std::max(uint64_t{bytesPerLine} * key.m_uiRows, least);
+    if (!surface.HaveSpace(bytes)) return false;
+    image.m_pObj =
+        FIPMCommon::CreateCahceImageFromPtr(surface.GetBlock(), surface.GetBlockSize(), image.m_usLabel,
+                                            image.m_usFileLabel, image.m_eType, key.m_uiColumns, key.m_uiRows);
+    if (!image.m_pObj) return false;
+    surface.AddBlock(bytes, key, image.m_pObj);
+    return true;
+}
+
+bool PictureStore::Carve(EImage number, uint64_t least) {
+    F_ASSERT("Library/lib_ImageProc/Src/FIPManager2", m_Images[number].m_pObj == NULL);
+    Forget(number);  // an older one of that name must not come back
+    if (!Lay(number, least)) return false;
+    m_aOutputs.push_back(number);
+    return true;
+}
+
+bool PictureStore::CarveOver(EImage number, EImage first, EImage second) {
+    KeepCopy(first);
+    KeepCopy(second);
+    stSurfacePointer& surface = SurfaceOf(number);
+    const unsigned char* end = nullptr;  // of their pixels
+    for (EImage input : {first, second}) {
+        const FPixmap& map = *RecordOf(input).m_pPixmap;
+        end = std::max(end, static_cast<const unsigned char*>(map.GetBuffer()) + map.GetBytes());
+    }
+    auto isLast = [&](EImage input) { return surface.GetObjects().back().m_pImage == m_Images[input].m_pObj; };
+    if (!isLast(second)) std::swap(first, second);
+    F_ASSERT("Library/lib_ImageProc/Src/FIPManager2", isLast(second));
+    Remove(second);
+    F_ASSERT("Library/lib_ImageProc/Src/FIPManager2", isLast(first));
+    Remove(first);
+    return Carve(number, static_cast<uint64_t>(end - surface.GetBlock()));
+}
+
+bool PictureStore::CarveTable(EImage number, uint32_t surfaceNumber, const char* blockLabel, bool color, bool wide) {
+    Intermediate& table = m_Images[number];
+    if (table.m_pObj) return true;
+    stSurfacePointer& surface = m_aWorkSurfaces[surfaceNumber];
+    auto make = wide ? FIPMCommon::GetCacheLUTFromPtrD : FIPMCommon::GetCacheLUTFromPtr;
+    table.m_pObj = make(surface.GetBlock(), surface.GetBlockSize(), table.m_usLabel, color);
+    if (!table.m_pObj) return false;
+    if (!surface.HaveSpace(table.m_pObj->GetSize())) {
+        ReleaseObject(table.m_pObj);
+        return false;
+    }
+    surface.AddBlock(table.m_pObj->GetSize(), stSurfaceObject(blockLabel, 0, 0), table.m_pObj);
+    return true;
+}
+
+bool PictureStore::IsOnItsSurface(EImage number) const {
+    const Intermediate& image = m_Images[number];
+    return m_aWorkSurfaces[image.m_uiSurface].FindObject(KeyOf(image)).m_pData != nullptr;
+}
+
+bool PictureStore::Restore(EImage number) {
+    Intermediate& image = m_Images[number];
+    if (image.m_pObj) return true;
+    const stSurfaceObject key = KeyOf(image);
+    if (stSurfaceObject found = SurfaceOf(number).FindObject(key); found.m_pData) {
+        image.m_pObj =
+            FIPMCommon::CreateCahceImageFromPtr(found.m_pData, found.m_uiSize, image.m_usLabel, image.m_usFileLabel,
+                                                image.m_eType, key.m_uiColumns, key.m_uiRows);
+        if (!image.m_pObj) return false;
+        SurfaceOf(number).SetImage(image.m_usLabel, image.m_pObj);
+        RecordOf(number).m_bValid = true;  // only finished images outlive their request
+        return true;
+    }
+    for (stSurfacePointer& extra : m_aExtraSurfaces) {
+        const stSurfaceObject found = extra.FindObject(key);
+        if (!found.m_pData) continue;
+        if (!Lay(number)) return false;
+        RecordOf(number).CopyValues(*reinterpret_cast<const CacheImageRecord*>(found.m_pData));
+        CopyInPieces(static_cast<unsigned char*>(image.m_pObj->GetPtr()) + CacheImageRecord::kPixelOffset,
+                     found.m_pData + CacheImageRecord::kPixelOffset,
+                     image.m_pObj->GetSize() - CacheImageRecord::kPixelOffset);
+        return true;
+    }
+    if (!m_pCache->ExistsInMemBridge(image.m_usLabel) || !Lay(number)) {
+        FDebugPrintf("%s object not found on surface\n", image.m_usLabel.GetASCIIString());
+        return false;
+    }
+    if (!m_pCache->AccessObjectFromMemBridge(image.m_usLabel, image.m_pObj)) {
+        Remove(number);
+        return false;
+    }
+    RecordOf(number).m_bValid = true;
+    return true;
+}
+
+void PictureStore::KeepCopy(EImage number) {
+    const Intermediate& image = m_Images[number];
+    // What is there under this label has this content.
+    if (FindObjectOnExtraMemory(KeyOf(image)) || m_pCache->ExistsInMemBridge(image.m_usLabel)) return;
+    if ((m_bKeepsOnSurfaces || image.m_bFound) && CopyToExtraMemory(image.m_pObj, KeyOf(image))) return;
+    if (!m_bKeepsInBridge && !image.m_bFound) return;
+    FUnicodeStr olderVersions = image.m_usFileLabel;
+    m_pCache->FlushMemBridgeFile(olderVersions);
+    m_pCache->SendObjectToMemBridge(image.m_pObj, nullptr);
+}
+
+void PictureStore::MoveOff(EImage image) {
+    KeepCopy(image);
+    Remove(image);
+}
+
+void PictureStore::Remove(EImage number) {
+    Intermediate& image = m_Images[number];
+    if (image.m_pObj) ReleaseObject(image.m_pObj);
+    SurfaceOf(number).RemoveRefnBlock(image.m_usLabel);
+}
+
+void PictureStore::Consume(EImage image) {
+    KeepCopy(image);
+    m_aUsedUp.push_back(image);
+}
+
+void PictureStore::Rework(EImage image) {
+    RecordOf(image).m_bValid = false;
+    m_aOutputs.push_back(image);
+}
+
+MEM_INFO PictureStore::Lend(uint32_t number, const char* label, uint64_t bytes) {
+    stSurfacePointer& surface = m_aWorkSurfaces[number];
+    if (!surface.HaveSpace(bytes)) return {};
+    MEM_INFO memory(surface.GetBlock(), bytes);
+    surface.AddBlock(bytes, stSurfaceObject(label, 0, 0));
+    m_aLent.push_back({number, label});
+    return memory;
+}
+
+MEM_INFO PictureStore::LendAllOf(uint32_t number, const char* label) {
+    const uint32_t free = m_aWorkSurfaces[number].GetBlockSize();
+    constexpr uint32_t kRest = stSurfacePointer::kSlack + 8;
+    return free > kRest ? Lend(number, label, free - kRest) : MEM_INFO();
+}
+
+void PictureStore::ReleaseObject(FICacheObject* object) {
+    for (Intermediate& image : m_Images) {
+        if (image.m_pObj == object) image.m_pObj = nullptr;
+    }
+    for (stSurfacePointer& surface : m_aWorkSurfaces) surface.ForgetImage(object);
+    m_pCache->FreeCallerMemoryObject(object);
+}
+
+bool PictureStore::FindObjectOnExtraMemory(const stSurfaceObject& key) {
+    return m_bExtraSurfaces && std::any_of(std::begin(m_aExtraSurfaces), std::end(m_aExtraSurfaces),
+                                           [&](stSurfacePointer& extra) { return extra.IsOnSurface(key); });
+}
+
+int PictureStore::FindEmptyExtraSurface(uint32_t size) {
+    for (int i = 0; i < 6; ++i) {
+        if (m_aExtraSurfaces[i].HaveSpace(size)) return i;
+    }
+    return -1;
+}
+
+bool PictureStore::CopyToExtraMemory(FICacheObject* object, const stSurfaceObject& key) {
+    const int room = m_bExtraSurfaces ? FindEmptyExtraSurface(object->GetSize()) : -1;
+    if (room < 0) return false;
+    CopyInPieces(m_aExtraSurfaces[room].GetBlock(), object->GetPtr(), object->GetSize());
+    m_aExtraSurfaces[room].AddBlock(object->GetSize(), key);
+    return true;
+}
+
+bool PictureStore::IsInPlace() const {
+    auto isInPlace = [&](const FICacheObject* image) {
+        return std::any_of(std::begin(m_aWorkSurfaces), std::end(m_aWorkSurfaces), [&](const stSurfacePointer& s) {
+            return std::any_of(s.GetObjects().begin(), s.GetObjects().end(), [&](const stSurfaceObject& object) {
+                return object.m_pImage == image && object.m_pData == image->GetPtr();
+            });
+        });
+    };
+    return std::all_of(m_Images.begin(), m_Images.end(),
+                       [&](const Intermediate& image) { return !image.m_pObj || isInPlace(image.m_pObj); });
+}

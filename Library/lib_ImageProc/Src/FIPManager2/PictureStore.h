@@ -1,0 +1,105 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "Library/lib_ImageProc/Src/FIPMCommon.h"
+#include "Library/lib_ImageProc/Src/FIPManager2/Intermediates.h"
+#include "Library/lib_ImageProc/Src/stSurfacePointer.h"
+#include "Library/lib_PixelProc2/Src/Work/MemInfo.h"
+
+class FIPManagerRequest;
+
+// Where the pictures of the requests lie. A stage works with them on the six work surfaces, each on its own; what later
+// stages or requests want again is kept elsewhere: on extra surfaces, when the caller lent some, or in the cache's
+// memory bridge. The label of a picture says what it was made from, so the same label means the same content.
+//
+// The surfaces own the bytes, the cache owns the records of the images over them, and the store holds handles for the
+// length of a request. What a stage has not finished never outlives it.
+class PictureStore {
+public:
+    PictureStore();
+
+    Intermediate& operator[](EImage image) { return m_Images[image]; }
+    const Intermediate& operator[](EImage image) const { return m_Images[image]; }
+    Intermediates& GetAll() { return m_Images; }
+
+    // A request begins: its surfaces with what earlier ones left there. Nothing on them moves before CleanSurfaces.
+    void SetBuffersFromRequest(const FIPManagerRequest& request);
+    // What is made from now on may be kept on extra surfaces, and in the memory bridge. What was found always is.
+    void SetKeeping(bool onSurfaces, bool inBridge);
+    // Whether a picture of any size lies on a surface, or was kept.
+    bool Exists(const FUnicodeStr& label, uint32_t surface);
+    void FindAll();  // sets m_bFound
+    void Forget(EImage image);
+    void CleanSurfaces();                      // drops what was not found
+    bool IsClean() const { return m_bClean; }  // so this request has changed the surfaces
+    // It ends: lets go of all pictures and drops what the stage in flight has not finished.
+    void Release();
+    // The next request finds what lies on the surfaces, or nothing.
+    void SetObjectListOnSurface(FIPManagerRequest& request, bool keep);
+
+    // An empty picture for a stage to fill, with at least so much memory. Like the next ones, false when there is no
+    // room.
+    bool Carve(EImage image, uint64_t least = 0);
+    // The same in the memory of two colour pictures that the stage uses up. They are the last ones on their surface;
+    // their pixels stay where they are until the stage writes over them.
+    bool CarveOver(EImage image, EImage first, EImage second);
+    bool CarveTable(EImage image, uint32_t surface, const char* blockLabel, bool color, bool wide);
+    // A picture that was made before, wherever it is now. False also when it is gone.
+    bool Restore(EImage image);
+    bool IsOnItsSurface(EImage image) const;
+
+    // Keeps a copy elsewhere, as far as this request keeps anything.
+    void KeepCopy(EImage image);
+    void MoveOff(EImage image);  // the same, and takes the picture off its surface
+    void Remove(EImage image);   // without a copy
+    // The stage in preparation uses the picture up: it is kept elsewhere first and ends with the stage.
+    void Consume(EImage image);
+    // The stage in preparation changes a finished picture: it is what it is called once the stage has finished.
+    void Rework(EImage image);
+
+    // Work memory for the stage in preparation, not cleared; empty when there is no room.
+    MEM_INFO Lend(uint32_t surface, const char* label, uint64_t bytes);
+    MEM_INFO LendAllOf(uint32_t surface, const char* label);
+    void Finish(EImage image);  // the manager itself has filled it
+    void FinishStage();         // its outputs are finished pictures; work memory and what it used up are gone
+
+    CacheImageRecord& RecordOf(EImage image) const { return *CacheImageRecord::Of(m_Images[image].m_pObj); }
+    // Null when the picture is not on its surface, or of another kind.
+    template <class Pixel>
+    FPixmapTemplate<Pixel>* MapOf(EImage image) const {
+        return m_Images[image].m_pObj ? RecordOf(image).MapAs<Pixel>() : nullptr;
+    }
+    template <class Entry>
+    Entry* EntriesOf(EImage table) const {
+        return static_cast<Entry*>(CacheLUTRecord::Of(m_Images[table].m_pObj)->m_pEntries);
+    }
+    bool IsInPlace() const;  // every handle leads to where its surface has the picture
+
+private:
+    bool Lay(EImage image, uint64_t least = 0);  // a record over the free part of its surface
+    void ReleaseObject(FICacheObject* object);
+    stSurfaceObject KeyOf(const Intermediate& image) const;
+    stSurfacePointer& SurfaceOf(EImage image) { return m_aWorkSurfaces[m_Images[image].m_uiSurface]; }
+    bool FindObjectOnExtraMemory(const stSurfaceObject& key);
+    int FindEmptyExtraSurface(uint32_t size);
+    bool CopyToExtraMemory(FICacheObject* object, const stSurfaceObject& key);
+
+    FICache* m_pCache;
+    Intermediates m_Images;
+    stSurfacePointer m_aWorkSurfaces[6];  // copies of the request's; the first is the largest
+    stSurfacePointer m_aExtraSurfaces[6];
+    bool m_bExtraSurfaces = false;  // the request brought memory with them
+    bool m_bKeepsOnSurfaces = true;
+    bool m_bKeepsInBridge = true;
+    bool m_bClean = false;
+
+    // Of the stage in preparation or in flight.
+    struct Block {
+        uint32_t m_uiSurface;
+        FUnicodeStr m_usLabel;
+    };
+    std::vector<EImage> m_aOutputs, m_aUsedUp;
+    std::vector<Block> m_aLent;
+};
