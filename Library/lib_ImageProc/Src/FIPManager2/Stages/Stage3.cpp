@@ -58,8 +58,9 @@ uint32_t IPManager2::StateAfterStage3() const {
 void IPManager2::priWaitStage3Process() {
     if (!StageEnded(85)) return;
     m_Pictures.RecordOf(EImage::Stage3Out).m_cfGrayBalanceGains = m_Values.m_cfColorAdjust;
+    // The last picture of a surface goes first: then none has to move.
+    m_Pictures.MoveOff(EImage::Stage2BSharpL);
     FinishStage(StateAfterStage3(), "priWaitStage3Process");
     m_Pictures.Remove(EImage::Stage3ColorSharpL);
-    m_Pictures.MoveOff(EImage::Stage2BSharpL);
     m_Pictures.MoveOff(InputOf(EImage::Stage1Rtnx));
 }
