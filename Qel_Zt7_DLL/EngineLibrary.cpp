@@ -92,7 +92,7 @@ FRect ToRect(const tagstRECT& r) { return {r.left, r.top, r.right, r.bottom}; }
 
 }  // namespace
 
-EngineLibrary::EngineLibrary(const SensorProfile& profile) : m_Profile(profile) {
+EngineLibrary::EngineLibrary(const SensorProfile& profile) : m_Profile(profile), m_Surfaces(profile) {
     FICache::Create();  // made first, so that it is there to the end
 }
 
@@ -102,18 +102,18 @@ int EngineLibrary::initialize(const char* key, tagDllCapabilityData* capability,
     if (!key || std::strncmp(key, ENGINE_HANDSHAKE, sizeof ENGINE_HANDSHAKE - 1) != 0) return kRefused;
     return Guarded([&] {
         SetDllCapabilityData(capability);
-        if (!m_stDLLActiveSurface.empty()) return 0;  // another driver of this process uses the engine already
+        if (m_Surfaces.HasBegun()) return 0;  // another driver of this process uses the engine already
 
         FICache* cache = FICache::Create();
         if (spillFolder) cache->SetMemBridgeLocation(spillFolder);
         cache->DeleteMemBridge();
-        m_stDLLActiveSurface.resize(kSurfaceCount);
+        m_Surfaces.Begin();
         return 0;
     });
 }
 
 int EngineLibrary::finalize() {
-    if (m_stDLLActiveSurface.empty()) return 0;
+    if (!m_Surfaces.HasBegun()) return 0;
     int result = 0;
     try {
         FIPManager::SetPoolMaxSize(0);  // joins the executor's thread
@@ -126,8 +126,7 @@ int EngineLibrary::finalize() {
     } catch (...) {
         result = -1;
     }
-    std::fill(std::begin(m_abBorrowed), std::end(m_abBorrowed), false);
-    m_stDLLActiveSurface.clear();
+    m_Surfaces.End();
     return result;
 }
 
@@ -169,8 +168,8 @@ int EngineLibrary::requestProcess(tagAdjustmentParameters* record, tagstRECT rec
         }
         if (TooLarge(*record)) return kRefused;
         if (int refused = Prepare(getBlock, returnBlock, record->usWindowId, "requestProcess")) return refused;
-        return InitiateQelIpRequest({m_Profile, UpdateParams, AllFieldsSet}, record, area, mode,
-                                    m_stDLLActiveSurface.data(), rawImage, progress, 0, capacity, output);
+        return InitiateQelIpRequest({m_Profile, UpdateParams, AllFieldsSet}, record, area, mode, m_Surfaces.GetAll(),
+                                    rawImage, progress, 0, capacity, output);
     });
     if (result == kDoneWithAutoAdjust) return 0;
     record->usWidth = before.usWidth;
@@ -189,7 +188,7 @@ int EngineLibrary::querySelfAdjustment(tagAdjustmentParameters* record, uint32_t
         FitPreview(*record, mode, m_Profile.previewBox);
         if (int refused = Prepare(getBlock, returnBlock, record->usWindowId, "querySelfAdjustment")) return refused;
         return InitiateQelAutoAdjustRequest({m_Profile, UpdateParams, AllFieldsSet}, record, kind, x, y, mode, rawImage,
-                                            m_stDLLActiveSurface.data(), progress);
+                                            m_Surfaces.GetAll(), progress);
     });
 }
 
@@ -209,7 +208,7 @@ int EngineLibrary::requestCompose(tagstRECT rectangle, uint32_t mode, void* fram
         }
         if (int refused = Prepare(getBlock, returnBlock, record.usWindowId, "requestCompose")) return refused;
         return InitiateQelComposeRequest({m_Profile, UpdateParams, AllFieldsSet}, record, area, mode,
-                                         m_stDLLActiveSurface.data(), frame, composeTotal, composeNumber, composeValue,
+                                         m_Surfaces.GetAll(), frame, composeTotal, composeNumber, composeValue,
                                          progress, 0);
     });
 }
@@ -217,13 +216,13 @@ int EngineLibrary::requestCompose(tagstRECT rectangle, uint32_t mode, void* fram
 int EngineLibrary::requestProcess_quickdisplay(tagstRECT, uint32_t mode, void* rawImage, tagAdjustmentParameters record,
                                                ProgressCallback progress, uint16_t capacity, void* output) {
     return Guarded([&] {
-        if (m_stDLLActiveSurface.empty() || record.usWindowId >= kWindowCount) return -1;
+        if (!m_Surfaces.HasBegun() || record.usWindowId >= SurfaceManagement::kWindowCount) return -1;
         if (mode == MODE_QUICK_DISPLAY) {
             int shortLimit = IsTurned(record) ? m_Profile.quickDisplayTurnedLimit : kQuickDisplayBox.GetRows();
             Fit(record, m_Profile.quickDisplayWidthLimit, shortLimit, kQuickDisplayBox);
         }
         return InitiateQelIpRequest({m_Profile, UpdateParams, AllFieldsSet}, &record, FRect(), mode,
-                                    m_stDLLActiveSurface.data(), rawImage, progress, 0, capacity, output);
+                                    m_Surfaces.GetAll(), rawImage, progress, 0, capacity, output);
     });
 }
 
@@ -233,57 +232,19 @@ int EngineLibrary::freeDllMemory(E_FREE_DLL kind, uint16_t windowId, ReturnBlock
         int result = InitiateCleanUp(windowId, kind);
         if (kind == E_FREE_DLL_CACHE) return result;
 
-        RemoveAllObjectsFromSurface();
-        PreNewWidnow();
-        if (kind != E_FREE_DLL_WINDOW_KEEP_BLOCKS) ReturnSurfaces(returnBlock, windowId);
+        m_Surfaces.RemoveAllObjectsFromSurface();
+        m_Surfaces.PreNewWidnow();
+        if (kind != E_FREE_DLL_WINDOW_KEEP_BLOCKS) m_Surfaces.ReturnSurfaces(returnBlock, windowId);
         return result;
     } catch (...) {
         return -1;
     }
 }
 
-int8_t EngineLibrary::getSurfaceSizeNumber(uint32_t megabytes, const int8_t available[10]) const {
-    // The smallest class that serves a size is tried first.
-    struct Band {
-        uint32_t upTo;
-        int8_t smallest;
-    } const bands[] = {{31, 10}, {74, 6}, {180, 5}, {192, 3}, {m_Profile.memClass2Bound, 2}, {420, 1}};
-    for (const Band& band : bands) {
-        if (megabytes > band.upTo) continue;
-        for (int8_t number = band.smallest; number >= 1; --number) {
-            if (available[number - 1] != 0) return number;
-        }
-        break;
-    }
-    return -1;
-}
-
-bool EngineLibrary::IsFreshStart() const {
-    return std::none_of(m_stDLLActiveSurface.begin(), m_stDLLActiveSurface.end(),
-                        [](const stSurfacePointer& surface) { return surface.HoldsBlock(); });
-}
-
-bool EngineLibrary::HasWorkMemory() const {
-    return std::all_of(m_stDLLActiveSurface.begin(), m_stDLLActiveSurface.begin() + kWorkSurfaceCount,
-                       [](const stSurfacePointer& surface) { return surface.HoldsBlock(); });
-}
-
 int EngineLibrary::Prepare(GetBlockCallback getBlock, ReturnBlockCallback returnBlock, uint16_t windowId,
                            const char* entry) {
-    if (m_stDLLActiveSurface.empty() || windowId >= kWindowCount) return -1;
-    if (!HasWorkMemory()) Borrow(getBlock, windowId, entry);
-    if (!HasWorkMemory()) {
-        for (uint32_t i = 0; i < kSurfaceCount; ++i) {
-            stSurfacePointer& surface = m_stDLLActiveSurface[i];
-            if (!surface.HoldsBlock()) continue;
-            if (returnBlock(surface.GetBlock(), surface.GetHostInfo()) == -1) {
-                FDebugPrintf("%s(): ******* Failed to release %d memory block. ********\n", entry,
-                             static_cast<int>(m_Profile.memSize[i]));
-            }
-            surface.Reset();
-        }
-        return kNoMemory;
-    }
+    if (!m_Surfaces.HasBegun() || windowId >= SurfaceManagement::kWindowCount) return -1;
+    if (!m_Surfaces.Borrow(getBlock, returnBlock, windowId, entry)) return kNoMemory;
     if (!m_bCacheSet) {
         FICache* cache = FICache::Create();
         cache->SetCacheMaxSize(kCachePoolSize);
@@ -291,67 +252,4 @@ int EngineLibrary::Prepare(GetBlockCallback getBlock, ReturnBlockCallback return
         m_bCacheSet = true;
     }
     return 0;
-}
-
-void EngineLibrary::Borrow(GetBlockCallback getBlock, uint16_t windowId, const char* entry) {
-    int8_t available[10];  // blocks left of each size class; -1 while nothing is known
-    std::fill(std::begin(available), std::end(available), int8_t{-1});
-    uint32_t info = 0;
-    m_abBorrowed[windowId] = true;
-    for (uint32_t i = 0; i < kSurfaceCount; ++i) {
-        stSurfacePointer& surface = m_stDLLActiveSurface[i];
-        uint32_t megabytes = m_Profile.memSize[i];
-        if (surface.HoldsBlock()) continue;  // the caller did not take it back
-        auto fail = [&] {
-            surface.Reset();
-            FDebugPrintf("%s(): ******* Failed to allocate %d memory block.********\n", entry,
-                         static_cast<int>(megabytes));
-        };
-
-        int8_t sizeClass = getSurfaceSizeNumber(megabytes, available);
-        if (sizeClass == 3 || sizeClass == 4) {  // the driver's own
-            fail();
-            continue;
-        }
-        void* block = nullptr;
-        if (sizeClass < 0 || getBlock(static_cast<int>(megabytes), &block, &info) != 0 || !block) {
-            fail();
-            break;
-        }
-        if (uint32_t lent = info >> 16 & 0xFF; lent >= 1 && lent <= 10) {
-            int8_t& left = available[lent - 1];
-            if (left < 0) left = static_cast<int8_t>(std::min(info >> 24, 127u));
-            --left;
-        }
-        surface.SetBlocK(static_cast<unsigned char*>(block));
-        surface.SetMemorySize(megabytes << 20);
-        surface.SetHostInfo(info, true);
-        if (surface.GetWindowId() != windowId) surface.SetWindowId(stSurfacePointer::kNoWindow);
-    }
-}
-
-bool EngineLibrary::ReturnSurfaces(ReturnBlockCallback returnBlock, uint16_t windowId) {
-    if (windowId >= kWindowCount || !m_abBorrowed[windowId]) return false;
-    bool failed = false;
-    for (uint32_t i = 0; i < m_stDLLActiveSurface.size(); ++i) {
-        stSurfacePointer& surface = m_stDLLActiveSurface[i];
-        if (!surface.HoldsBlock() || !surface.IsHostOwned()) continue;
-        if (returnBlock(surface.GetBlock(), surface.GetHostInfo()) == 0) {
-            surface.Reset();
-        } else {
-            failed = true;
-            FDebugPrintf("querySelfAdjustment(): ******* Failed to release %d memory block.********\n",
-                         static_cast<int>(m_Profile.memSize[i]));
-        }
-    }
-    m_abBorrowed[windowId] = false;
-    return failed;
-}
-
-void EngineLibrary::RemoveAllObjectsFromSurface() {
-    for (stSurfacePointer& surface : m_stDLLActiveSurface) surface.ClearObjList();
-}
-
-void EngineLibrary::PreNewWidnow() {
-    for (stSurfacePointer& surface : m_stDLLActiveSurface) surface.SetWindowId(stSurfacePointer::kNoWindow);
 }

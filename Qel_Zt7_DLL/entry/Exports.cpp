@@ -10,8 +10,8 @@
 static EngineLibrary gEngine(LibraryProfile());
 
 // The megabytes that this engine asks for, a block each.
-extern "C" __attribute__((visibility("default"))) uint32_t uiMemSize[EngineLibrary::kSurfaceCount];
-uint32_t uiMemSize[EngineLibrary::kSurfaceCount];
+extern "C" __attribute__((visibility("default"))) uint32_t uiMemSize[SurfaceManagement::kSurfaceCount];
+uint32_t uiMemSize[SurfaceManagement::kSurfaceCount];
 [[maybe_unused]] static uint32_t* const gMemSizeEnd =
     std::copy(std::begin(LibraryProfile().memSize), std::end(LibraryProfile().memSize), uiMemSize);
 
@@ -56,14 +56,14 @@ LIBRARY_ENTRY int finalize() { return gEngine.finalize(); }
 // For callers that look after the borrowed memory themselves.
 LIBRARY_ENTRY void SetDllCapabilityData(tagDllCapabilityData* data) { gEngine.SetDllCapabilityData(data); }
 LIBRARY_ENTRY int8_t getSurfaceSizeNumber(uint32_t megabytes, const int8_t* available) {
-    return gEngine.getSurfaceSizeNumber(megabytes, available);
+    return gEngine.GetSurfaces().getSurfaceSizeNumber(megabytes, available);
 }
 LIBRARY_ENTRY bool ReturnSurfaces(ReturnBlockCallback returnBlock, uint16_t windowId) {
-    return gEngine.ReturnSurfaces(returnBlock, windowId);
+    return gEngine.GetSurfaces().ReturnSurfaces(returnBlock, windowId);
 }
-LIBRARY_ENTRY bool IsFreshStart() { return gEngine.IsFreshStart(); }
-LIBRARY_ENTRY void RemoveAllObjectsFromSurface() { gEngine.RemoveAllObjectsFromSurface(); }
-LIBRARY_ENTRY void PreNewWidnow() { gEngine.PreNewWidnow(); }
+LIBRARY_ENTRY bool IsFreshStart() { return gEngine.GetSurfaces().IsFreshStart(); }
+LIBRARY_ENTRY void RemoveAllObjectsFromSurface() { gEngine.GetSurfaces().RemoveAllObjectsFromSurface(); }
+LIBRARY_ENTRY void PreNewWidnow() { gEngine.GetSurfaces().PreNewWidnow(); }
 
 // These have nothing to do.
 LIBRARY_ENTRY int UnderstandingConfirmation(ProgressCallback) { return 0; }

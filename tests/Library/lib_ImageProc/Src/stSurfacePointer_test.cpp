@@ -10,9 +10,9 @@ namespace {
 
 constexpr uint32_t kSlack = stSurfacePointer::kSlack;
 
-class SurfaceManagement : public testing::Test {
+class Surface : public testing::Test {
 protected:
-    SurfaceManagement() : memory(400000) {
+    Surface() : memory(400000) {
         surface.SetBlocK(memory.data());
         surface.SetMemorySize(static_cast<uint32_t>(memory.size()));
     }
@@ -32,7 +32,7 @@ protected:
     stSurfacePointer surface;
 };
 
-TEST_F(SurfaceManagement, PlacesObjectsOneBehindTheOtherWithSlack) {
+TEST_F(Surface, PlacesObjectsOneBehindTheOtherWithSlack) {
     Add("a", 1000, 1);
     EXPECT_EQ(surface.GetBlock(), memory.data() + 1000 + kSlack);
     EXPECT_EQ(surface.GetBlockSize(), memory.size() - 1000 - kSlack);
@@ -43,7 +43,7 @@ TEST_F(SurfaceManagement, PlacesObjectsOneBehindTheOtherWithSlack) {
     EXPECT_THROW(surface.AddBlock(free - kSlack + 1, stSurfaceObject("b", 0, 0)), FException);
 }
 
-TEST_F(SurfaceManagement, FindsByLabelAndSizeOrByLabelAlone) {
+TEST_F(Surface, FindsByLabelAndSizeOrByLabelAlone) {
     Add("a", 10, 1);
     EXPECT_TRUE(surface.FindObject(stSurfaceObject("a", 3, 4)).m_pData);
     EXPECT_FALSE(surface.FindObject(stSurfaceObject("a", 3, 5)).m_pData);
@@ -52,7 +52,7 @@ TEST_F(SurfaceManagement, FindsByLabelAndSizeOrByLabelAlone) {
 }
 
 // Each starts at a multiple of 8.
-TEST_F(SurfaceManagement, ClosesGapsWhereverTheyOpen) {
+TEST_F(Surface, ClosesGapsWhereverTheyOpen) {
     Add("a", 100, 1);
     Add("b", 197, 2);
     Add("c", 296, 3);
@@ -71,7 +71,7 @@ TEST_F(SurfaceManagement, ClosesGapsWhereverTheyOpen) {
 }
 
 // One request ends, the next marks what it needs, the rest makes room.
-TEST_F(SurfaceManagement, KeepsFromRequestToRequestWhatIsMarked) {
+TEST_F(Surface, KeepsFromRequestToRequestWhatIsMarked) {
     for (const char* label : {"a", "b", "c", "d"}) Add(label, 96, static_cast<unsigned char>(label[0]));
     surface.RemoveAllReferences();
     EXPECT_EQ(surface.GetBlock(), memory.data());
@@ -89,7 +89,7 @@ TEST_F(SurfaceManagement, KeepsFromRequestToRequestWhatIsMarked) {
     EXPECT_EQ(surface.GetBlockSize(), memory.size());
 }
 
-TEST_F(SurfaceManagement, TellsWhichTablesWent) {
+TEST_F(Surface, TellsWhichTablesWent) {
     for (const char* label : {"Tone", "Gamma", "Stage4Temp"}) Add(label, 10, 1);
     surface.RemoveAllReferences();
     surface.IsOnSurface(stSurfaceObject("Tone", 0, 0));
