@@ -33,7 +33,6 @@ constinit const SensorProfile kCorvelProfile = {
     .cropFlagInLabels = true,
     .limitsAllRawSamples = true,
     .stage2TempBytes = 157286400,
-    .stage2CopiesInput = false,
     .rawOffsetDefault = 256,
     .correctsBlueMismatch = false,
     .clippedChannelsOfGrey = 2,

@@ -37,7 +37,6 @@ constinit const SensorProfile kPellionProfile = {
     .cropFlagInLabels = false,
     .limitsAllRawSamples = false,
     .stage2TempBytes = 94371840,
-    .stage2CopiesInput = true,
     .rawOffsetDefault = 2048,
     .correctsBlueMismatch = true,
     .clippedChannelsOfGrey = 3,

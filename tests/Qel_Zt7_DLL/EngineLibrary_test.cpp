@@ -3,9 +3,12 @@
 #include <gtest/gtest.h>
 
 #include <cstring>
+#include <filesystem>
+#include <random>
 #include <utility>
 
 #include "BuildSettings.h"
+#include "Library/lib_ImageProc/Src/FICache.h"
 #include "Library/lib_ImageProc/Src/FIPERequest.h"
 #include "Library/lib_ImageProc/Src/FIPManager.h"
 #include "tests/kit/EngineUser.h"
@@ -287,6 +290,55 @@ TEST_P(Engine, RunsOnlyTheStagesThatAChangeConcerns) {
     }
 }
 
+// Whatever was developed, cancelled or failed before, with whichever settings: the picture is that of a fresh engine.
+TEST_P(Engine, ShowsNoTraceOfWhatCameBefore) {
+    std::mt19937 random(7);
+    auto draw = [&](int count) { return static_cast<int>(random() % static_cast<uint32_t>(count)); };
+    tagAdjustmentParameters& record = user.record;
+    struct {
+        Field field;
+        std::function<void()> change;
+    } const settings[] = {
+        {Field::usProcessMode, [&] { record.usProcessMode = static_cast<uint16_t>(draw(4) == 0); }},
+        {Field::usWhiteBalance, [&] { record.usWhiteBalance = static_cast<uint16_t>(draw(4) * 2 + 5); }},
+        {Field::srColorTemperature, [&] { record.srColorTemperature.iNumerator = 5000 + draw(3); }},
+        {Field::bPreprocessOption1, [&] { record.bPreprocessOption1 = static_cast<uint8_t>(draw(2)); }},
+        {Field::srChroma, [&] { record.srChroma.iNumerator = draw(3); }},
+        {Field::usColorMode, [&] { record.usColorMode = static_cast<uint16_t>(draw(3) + 1); }},
+        {Field::srHighlightBlend, [&] { record.srHighlightBlend.iNumerator = draw(3); }},
+        {Field::srColorLuma, [&] { record.srColorLuma.iNumerator = draw(3); }},
+        {Field::srColorStage2B, [&] { record.srColorStage2B.iNumerator = draw(3); }},
+        {Field::srColorSharpness, [&] { record.srColorSharpness.iNumerator = draw(3); }},
+        {Field::usOrientation, [&] { record.usOrientation = static_cast<uint16_t>(draw(2) * 2 + 1); }},
+        {Field::srColorExposure, [&] { record.srColorExposure.iNumerator = draw(3); }},
+        {Field::srToneCurveDarks, [&] { record.srToneCurveDarks.iNumerator = draw(3); }},
+    };
+    constexpr uint32_t modes[] = {MODE_PREVIEW, MODE_PREVIEW, MODE_PREVIEW, MODE_DEVELOP, MODE_OUTPUT_16};
+    for (int sequence = 0; sequence < 10; ++sequence) {
+        SCOPED_TRACE(testing::Message() << "sequence " << sequence);
+        EngineUser::sm_iBlocks = draw(2) * 6 + 6;
+        user.SetISO(draw(3) == 0 ? 1600 : 200);
+        user.SendEverything();
+        uint32_t mode = MODE_PREVIEW;
+        for (int step = 0; step < 7; ++step) {
+            mode = modes[draw(5)];
+            if (draw(4) == 0) StandInExecutor::Plan(static_cast<uint32_t>(draw(9)), StandInExecutor::Fail);
+            if (draw(4) == 0) EngineUser::sm_Cancel = [left = draw(20)]() mutable { return left-- == 0; };
+            user.Develop(mode);
+            EngineUser::sm_Cancel = nullptr;
+            StandInExecutor::Plan(0, StandInExecutor::None);
+            const auto &first = settings[draw(13)], &second = settings[draw(13)];
+            first.change();
+            second.change();
+            user.SendOnly({first.field, second.field});
+        }
+        ASSERT_EQ(user.Develop(mode), 0);
+        const std::vector<uint8_t> after = user.output;
+        user.SendEverything();
+        ASSERT_TRUE(after == DevelopAfresh(mode)) << "mode " << mode;
+    }
+}
+
 // The intermediates of real frames leave little of the lent memory.
 TEST_P(Engine, FindsRoomForFullFrames) {
     StartAgain();
@@ -334,6 +386,78 @@ TEST_P(Engine, NeverWritesBeyondASmallBuffer) {
     }
 }
 
+// What a request does not change, the next one finds: neither a wish that cannot be met nor one that is not served
+// costs anything.
+TEST_P(Engine, KeepsItsPicturesWhenItRefuses) {
+    ASSERT_EQ(user.Develop(MODE_PREVIEW), 0);
+    const std::function<int()> refused[] = {
+        [&] {
+            tagAdjustmentParameters sent = user.record;
+            return user.engine.querySelfAdjustment(&sent, MODE_PREVIEW, user.raw.data(), E_SELF_ADJ_GRAY_BALANCE, 1, 1,
+                                                   EngineUser::GetBlock, EngineUser::ReturnBlock, EngineUser::Progress);
+        },
+        [&] { return user.Develop(MODE_PRELIMINARY_FILES); },
+        [&] {
+            user.record.pCalibrationData = nullptr;
+            const int answer = user.Develop(MODE_PREVIEW);
+            user.record.pCalibrationData = user.calibration.data();
+            return answer;
+        },
+    };
+    const uint32_t before = StandInExecutor::GetRunCount(FIPERequest::Stage3);
+    for (const auto& refuse : refused) {
+        user.SendOnly({});
+        EXPECT_LT(refuse(), 0);
+        ASSERT_EQ(user.Develop(MODE_PREVIEW), 0);
+        EXPECT_EQ(StandInExecutor::GetRunCount(FIPERequest::Stage3), before) << &refuse - refused;
+    }
+}
+
+// Whichever spill file somebody tidies away, its picture is made again.
+TEST_P(Engine, GoesOnWithoutASpillFile) {
+    FICache::Create()->SetMemBridgeMemory(0);
+    std::vector<uint8_t> fresh[2];
+    for (int value : {0, 1}) {
+        user.record.srHighlightBlend.iNumerator = value;
+        fresh[value] = DevelopAfresh(MODE_PREVIEW);
+    }
+    ASSERT_EQ(user.Develop(MODE_PREVIEW), 0);
+    user.SendOnly({Field::srHighlightBlend});
+    size_t files = 1;
+    for (size_t i = 0; i < files; ++i) {
+        std::vector<std::filesystem::path> paths;
+        for (const auto& entry : std::filesystem::recursive_directory_iterator(m_Spill.Path())) {
+            if (entry.is_regular_file()) paths.push_back(entry.path());
+        }
+        std::sort(paths.begin(), paths.end());
+        files = paths.size();
+        std::filesystem::remove(paths.at(i));
+        const int value = user.record.srHighlightBlend.iNumerator ^= 1;
+        ASSERT_EQ(user.Develop(MODE_PREVIEW), 0) << paths[i];
+        ASSERT_EQ(user.output, fresh[value]) << paths[i];
+    }
+    EXPECT_GT(files, 8u);
+    FICache::Create()->SetMemBridgeMemory(512 << 20);
+}
+
+// At high ISO the picture is made smaller once, and still shows all of the scene.
+TEST_P(Engine, BinsPicturesOfHighISO) {
+    ASSERT_EQ(user.Develop(MODE_PREVIEW), 0);
+    const std::vector<uint8_t> whole = user.output;
+    user.SetISO(1600);
+    const std::vector<uint8_t> binned = DevelopAfresh(MODE_PREVIEW);
+    ASSERT_EQ(binned.size(), whole.size());
+    size_t alike = 0;
+    for (size_t i = 0; i < whole.size(); ++i) alike += std::abs(static_cast<int8_t>(whole[i] - binned[i])) < 16;
+    EXPECT_GT(alike, whole.size() * 8 / 10);
+
+    const std::vector<uint8_t> output = DevelopAfresh(MODE_DEVELOP);
+    for (int i = 0; i < 2; ++i) {  // the second one measures and develops what the first one has made
+        ASSERT_EQ(user.Develop(MODE_DEVELOP), 0);
+        EXPECT_EQ(user.output, output);
+    }
+}
+
 // Settings that reached the engine with a request that came to nothing still count for the next one.
 TEST_P(Engine, ForgetsNoChangeOfARefusedRequest) {
     const std::function<void()> refused[] = {
@@ -349,6 +473,11 @@ TEST_P(Engine, ForgetsNoChangeOfARefusedRequest) {
                 user.engine.querySelfAdjustment(&sent, MODE_PREVIEW, user.raw.data(), static_cast<E_SELF_ADJ>(6), 1, 1,
                                                 EngineUser::GetBlock, EngineUser::ReturnBlock, EngineUser::Progress),
                 -4);
+        },
+        [&] {
+            EngineUser::sm_Cancel = [] { return true; };
+            EXPECT_EQ(user.Develop(MODE_PREVIEW), 1);
+            EngineUser::sm_Cancel = nullptr;
         },
     };
     ASSERT_EQ(user.Develop(MODE_PREVIEW), 0);

@@ -3,6 +3,7 @@
 #include <dlfcn.h>
 #include <sys/mman.h>
 
+#include <algorithm>
 #include <cstring>
 #include <map>
 
@@ -75,6 +76,12 @@ void EngineUser::SendOnly(std::initializer_list<EAdjustmentParameters> fields) {
         uint32_t number = static_cast<uint32_t>(field);
         record.auiPresence[number / 32] |= 1u << number % 32;
     }
+}
+
+void EngineUser::SetISO(float iso) {
+    camera.calibration.Matrix<float>("CaptureISO", {1}, {iso});
+    const std::vector<uint8_t> data = camera.CalibrationData();
+    std::fill(std::copy(data.begin(), data.end(), calibration.begin()), calibration.end(), uint8_t{0});
 }
 
 int EngineUser::Develop(uint32_t mode) {

@@ -35,6 +35,7 @@ public:
     int Develop(uint32_t mode);
     void SendEverything();                                               // marks all fields of the record as present
     void SendOnly(std::initializer_list<EAdjustmentParameters> fields);  // of a window that knows the rest
+    void SetISO(float iso);                                              // at which the picture was taken
 
     EngineEntries engine;
     SyntheticCamera camera;

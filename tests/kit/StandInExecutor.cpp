@@ -3,11 +3,13 @@
 #include <algorithm>
 #include <chrono>
 #include <cstring>
+#include <functional>
 #include <thread>
 #include <vector>
 
 #include "Library/lib_ImageProc/Src/FIPERequest.h"
 #include "Library/lib_Util/Src/FException.h"
+#include "Library/lib_Util/Src/Rationals.h"
 
 namespace {
 
@@ -30,15 +32,25 @@ const Pixel& Same(const FPixmapTemplate<Pixel>* map, int x, int y, const FPixmap
     return *map->PixelAt(x * map->GetCols() / of->GetCols(), y * map->GetRows() / of->GetRows());
 }
 
-uint16_t ToSample(float value) { return static_cast<uint16_t>(std::clamp(value, 0.0f, 65535.0f)); }
+// What the settings that a stage reads add to its output: enough to be seen in 8 bits.
+template <class... Setting>
+float Mark(Setting... settings) {
+    size_t hash = 0;
+    ((hash = hash * 31 + std::hash<double>()(static_cast<double>(settings)) % 1009), ...);
+    return 256.0f * static_cast<float>(hash % 61);
+}
+
+uint16_t ToSample(float value) { return static_cast<uint16_t>(static_cast<int64_t>(value)); }  // never saturated
 
 void Run(FIPERequestZt7PreprocessStage& r) {
+    const float mark = Mark(r.m_Values.m_bHPByPass, r.m_Settings.m_usWBName == "Monochrome");
     Fill(r.m_pStagePreOutImage, [&](FPixelClassFlt32RGB& p, int x, int y) {
         if (r.m_pRawLow) {
-            p = *r.m_pRawLow->PixelAt(x, y);
+            const FPixelClassFlt32RGB& raw = *r.m_pRawLow->PixelAt(x, y);
+            p = FColorFloat32(raw.r, raw.g, raw.b + mark);
         } else {
             const FPixelClass32RGBBBB& raw = *r.m_pRaw->PixelAt(x, y);
-            p = FColorFloat32(raw.r, raw.g, raw.b1);
+            p = FColorFloat32(raw.r, raw.g, raw.b1 + mark);
         }
     });
     Fill(r.m_pStagePreOutBlue, [&](FPixelClassFlt32Mono& p, int x, int y) {
@@ -95,20 +107,27 @@ void Run(FIPERequestZt7StageAutoParam& r) {
 }
 
 void Run(FIPERequestZt7Stage1& r) {
+    const float mark =
+        Mark(r.m_Settings.m_eWB, r.m_Settings.m_bBnW,
+             r.m_Settings.m_eWB == 11 ? SRAT2FLOAT(r.m_pParameters->srColorTemperature) : 0, r.m_Values.m_dChroma);
     Fill(r.m_pStage1OutImage, [&](FPixelClassFlt32RGB& p, int x, int y) {
         const FPixelClassFlt32RGB& in = *r.m_pPreprocessImage->PixelAt(x, y);
-        p = FColorFloat32(in.r + 1, in.g + 2, in.b + 3);
+        p = FColorFloat32(in.r + 1 + mark, in.g + 2, in.b + 3);
     });
 }
 
 void Run(FIPERequestZt7Stage2& r) {
+    const StageValues& v = r.m_Values;
+    const float mark = Mark(r.m_Settings.m_eColorMode, v.m_dHighB, v.m_dCAAmount * v.m_bCA);
     Fill(r.m_pStage2OutImage, [&](FPixelClassFlt32RGB& p, int x, int y) {
         const FPixelClassFlt32RGB& in = *r.m_pStage1Processed->PixelAt(x, y);
-        p = FColorFloat32(in.g, in.b, in.r);
+        p = FColorFloat32(in.g + mark, in.b, in.r);
     });
 }
 
 void Run(FIPERequestZt7Stage2B& r) {
+    // The last setting is in no label: that it has changed is known from the class of its field alone.
+    const float mark = Mark(r.m_Values.m_dLuma, r.m_Values.m_dResidual, r.m_Values.m_dLuma2);
     // Two inputs lie where the output goes.
     const int columns = r.m_pPreprocessed->GetCols(), rows = r.m_pPreprocessed->GetRows();
     std::vector<float> sums;
@@ -124,7 +143,7 @@ void Run(FIPERequestZt7Stage2B& r) {
         float sum = sums[static_cast<size_t>(cy) * static_cast<size_t>(columns) + static_cast<size_t>(cx)];
         const FPixelClassFlt32RGB& stage2 = *r.m_pStage2Image->PixelAt(cx, cy);
         float blue = Same(r.m_pPreprocessedBlue, x, y, r.m_pStage2BOutImage);
-        p.r = ToSample(sum + stage2.r);
+        p.r = ToSample(sum + stage2.r + mark);
         p.g = ToSample(blue + stage2.g);
         p.b = ToSample(blue + Same(r.m_pSatMap, x, y, r.m_pStage2BOutImage));
     });
@@ -134,6 +153,7 @@ void Run(FIPERequestZt7Stage2B& r) {
 }
 
 void Run(FIPERequestZt7Stage3& r) {
+    const float mark = Mark(r.m_Values.m_dSharpness, r.m_Values.m_cfMix.r, r.m_Values.m_dGrainSize);
     Fill(r.m_pColorSharpL, [&](FPixelClass48SRGB& p, int x, int y) {
         int16_t l = *r.m_pStage2ImageL->PixelAt(x, y);
         p.r = p.g = p.b = l;
@@ -141,6 +161,7 @@ void Run(FIPERequestZt7Stage3& r) {
     Fill(r.m_pOutImage, [&](FPixelClass48RGB& p, int x, int y) {
         p = Same(r.m_pStage2BImage, x, y, r.m_pOutImage);
         p.r = static_cast<uint16_t>(p.r + Same(r.m_pColorSharpL, x, y, r.m_pOutImage).r);
+        p.g = ToSample(p.g + mark);
     });
     Fill(r.m_pOutImageRtnx,
          [&](FPixelClass16SMono& p, int x, int y) { p = Same(r.m_pRtnxImage, x, y, r.m_pOutImageRtnx); });
@@ -169,7 +190,9 @@ void Run(FIPERequestZt7Stage4& r) {
 }
 
 void Run(FIPERequestGenerateToneLUT& r) {
-    for (int i = 0; i < 3 * 65536; ++i) r.m_pToneLUT[i] = r.m_pToneCurveEditorLUT[i] = static_cast<uint16_t>(i);
+    const StageValues& v = r.m_Values;
+    const float mark = Mark(v.m_dExposure, v.m_dContrast, v.m_dShadows, v.m_dHighlights, v.m_adToneCurve[1]);
+    for (int i = 0; i < 3 * 65536; ++i) r.m_pToneLUT[i] = r.m_pToneCurveEditorLUT[i] = ToSample(mark + 7);
 }
 
 }  // namespace

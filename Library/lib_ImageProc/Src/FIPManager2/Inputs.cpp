@@ -56,7 +56,7 @@ bool IPManager2::PlaceInput(EImage input) {
     const EImage whole = PreprocessedOf(input);
     if (m_Settings.IsWhole()) return m_Pictures.Restore(whole);
     if (!m_Pictures.Restore(input) && !MakeInput(input)) return false;
-    if (m_Pictures[whole].m_pObj) m_Pictures.MoveOff(whole);
+    m_Pictures.MoveOff(whole);  // the stages need its room
     return true;
 }
 

@@ -54,13 +54,14 @@ bool PictureStore::Exists(const FUnicodeStr& label, uint32_t surface) {
            m_pCache->ExistsInMemBridge(label);
 }
 
-// A hit on a surface takes a reference: CleanSurfaces leaves it there.
+// A hit on a surface takes a reference: CleanSurfaces leaves it there, and the copy elsewhere too.
 void PictureStore::FindAll() {
     for (Intermediate& image : m_Images) {
+        if (image.m_eType == FPixmap::None) continue;
         const stSurfaceObject key = KeyOf(image);
-        image.m_bFound = image.m_eType != FPixmap::None &&
-                         (m_aWorkSurfaces[image.m_uiSurface].IsOnSurface(key) || FindObjectOnExtraMemory(key) ||
-                          m_pCache->ExistsInMemBridge(image.m_usLabel));
+        const bool here = m_aWorkSurfaces[image.m_uiSurface].IsOnSurface(key);
+        const bool there = FindObjectOnExtraMemory(key);
+        image.m_bFound = here || there || m_pCache->ExistsInMemBridge(image.m_usLabel);
     }
 }
 
@@ -217,6 +218,7 @@ void PictureStore::KeepCopy(EImage number) {
 }
 
 void PictureStore::MoveOff(EImage image) {
+    if (!IsOnItsSurface(image) || !Restore(image)) return;
     KeepCopy(image);
     Remove(image);
 }

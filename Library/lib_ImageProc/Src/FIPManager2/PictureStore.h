@@ -50,9 +50,9 @@ public:
     bool Restore(EImage image);
     bool IsOnItsSurface(EImage image) const;
 
-    // Keeps a copy elsewhere, as far as this request keeps anything.
+    // Keeps a copy of a picture elsewhere, as far as this request keeps anything.
     void KeepCopy(EImage image);
-    void MoveOff(EImage image);  // the same, and takes the picture off its surface
+    void MoveOff(EImage image);  // the same, and takes it off its surface, if it is there
     void Remove(EImage image);   // without a copy
     // The stage in preparation uses the picture up: it is kept elsewhere first and ends with the stage.
     void Consume(EImage image);

@@ -135,6 +135,6 @@ void IPManager2::TidyUp(uint32_t state) {
         const bool wanted = std::any_of(needed.begin(), needed.end(), [&](EImage input) {
             return image == InputOf(input) || (image == PreprocessedOf(input) && !m_Pictures[input].m_bFound);
         });
-        if (!wanted && m_Pictures.IsOnItsSurface(image) && m_Pictures.Restore(image)) m_Pictures.MoveOff(image);
+        if (!wanted) m_Pictures.MoveOff(image);
     }
 }

@@ -55,7 +55,6 @@ struct SensorProfile {
     bool limitsAllRawSamples;  // at 65535 after all gains; else only the blue plane, where its samples are full
 
     uint32_t stage2TempBytes;
-    bool stage2CopiesInput;
 
     uint16_t rawOffsetDefault;    // black level, also below the white level
     bool correctsBlueMismatch;    // with highlight mismatch and purple fringes

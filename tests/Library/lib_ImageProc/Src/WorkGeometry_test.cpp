@@ -114,14 +114,15 @@ TEST(WorkGeometry, FindsTheWindowOfAZoom) {
         int percent;
         FRect zoom, window;
         FSize cut;
+        FPoint inCut;  // where the wanted part begins
     } const cases[] = {
-        {37, 1, 100, {100, 100, 300, 200}, {256, 128, 576, 320}, {320, 192}},
-        {37, 1, 50, {100, 100, 300, 200}, {320, 192, 896, 512}, {288, 160}},
-        {37, 6, 100, {100, 100, 300, 200}, {256, 3328, 448, 3648}, {320, 192}},
-        {37, 3, 100, {100, 100, 300, 200}, {5312, 3456, 5632, 3648}, {320, 192}},
-        {37, 8, 100, {100, 100, 300, 200}, {5376, 128, 5568, 448}, {320, 192}},
-        {41, 1, 100, {5224, 3516, 5424, 3616}, {5184, 3488, 5504, 3680}, {320, 192}},
-        {41, 1, 25, {0, 0, 1356, 904}, {0, 0, 5504, 3680}, {1376, 920}},
+        {37, 1, 100, {100, 100, 300, 200}, {256, 128, 576, 320}, {320, 192}, {60, 52}},
+        {37, 1, 50, {100, 100, 300, 200}, {320, 192, 896, 512}, {288, 160}, {48, 44}},
+        {37, 6, 100, {100, 100, 300, 200}, {256, 3328, 448, 3648}, {320, 192}, {52, 60}},
+        {37, 3, 100, {100, 100, 300, 200}, {5312, 3456, 5632, 3648}, {320, 192}, {92, 52}},
+        {37, 8, 100, {100, 100, 300, 200}, {5376, 128, 5568, 448}, {320, 192}, {52, 28}},
+        {41, 1, 100, {5224, 3516, 5424, 3616}, {5184, 3488, 5504, 3680}, {320, 192}, {80, 60}},
+        {41, 1, 25, {0, 0, 1356, 904}, {0, 0, 5504, 3680}, {1376, 920}, {10, 8}},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(testing::Message() << "format " << c.dataFormat << ", orientation " << c.orientation << ", "
@@ -136,6 +137,8 @@ TEST(WorkGeometry, FindsTheWindowOfAZoom) {
         ASSERT_EQ(s.Take(), 0u);
         EXPECT_EQ(s.geometry.m_rcWindow, c.window);
         EXPECT_EQ(s.geometry.m_rcCut, FRect(0, 0, c.cut.GetCols(), c.cut.GetRows()));
+        const int x = c.inCut.GetX(), y = c.inCut.GetY();
+        EXPECT_EQ(s.geometry.m_rcZoomOutput, FRect(x, y, x + c.zoom.GetCols(), y + c.zoom.GetRows()));
     }
 }
 
@@ -164,7 +167,8 @@ TEST(WorkGeometry, MakesOutputsOfHighISOSmaller) {
     }
 }
 
-// What is larger than the developed frame, or than the caller's buffer, comes in parts of 1500 rows.
+// What is larger than the developed frame, or than the caller's buffer, comes in parts of 1500 rows. Only the first
+// kind is enlarged from the crop.
 TEST(WorkGeometry, DividesLargeOutputs) {
     enum Why { Whole, Strip, Large, Split };
     struct {
@@ -187,6 +191,7 @@ TEST(WorkGeometry, DividesLargeOutputs) {
         AskedPicture s(c.dataFormat, c.kind);
         s.record.usOrientation = c.orientation;
         s.request.m_szOutput = c.output;
+        s.request.m_rcCrop = FRect(500, 400, 1500, 1100);
         s.request.m_ullOutputBufferSize = c.buffer << 20;
         s.request.m_uiStripCount = 9;  // the front end counts by size alone
         ASSERT_EQ(s.Take(), 0u);
@@ -194,6 +199,9 @@ TEST(WorkGeometry, DividesLargeOutputs) {
         EXPECT_EQ(s.geometry.m_bLargeOutput, c.why == Large);
         EXPECT_EQ(s.geometry.m_bSplitOutput, c.why == Split);
         EXPECT_EQ(s.geometry.m_uiStripCount, c.parts);
+        EXPECT_EQ(s.geometry.m_szDelivered, c.output);
+        const FSize cut(s.geometry.m_rcCut.GetCols(), s.geometry.m_rcCut.GetRows());
+        EXPECT_EQ(cut, c.why == Strip || c.why == Large ? FSize(1000, 700) : c.output);
     }
 }
 

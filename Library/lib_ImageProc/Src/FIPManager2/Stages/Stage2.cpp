@@ -24,5 +24,5 @@ void IPManager2::priStage2ProcessZt6() {
 void IPManager2::priWaitStage2Process() {
     if (!StageEnded(55)) return;
     FinishStage(STATE_STAGE2B, "priWaitStage2Process");
-    if (m_Pictures[EImage::PreprocessGhostMap].m_pObj) m_Pictures.MoveOff(EImage::PreprocessGhostMap);
+    m_Pictures.MoveOff(EImage::PreprocessGhostMap);
 }
