@@ -1,6 +1,8 @@
 #include <algorithm>
 
 #include "Library/lib_ImageProc/Src/FIPManager2/IPManager2.h"
+#include "Library/lib_ImageProc/Src/FIPManager2/PreprocessWindow.h"
+#include "Library/lib_PixelProc2/Src/Parameters/GatherParams.h"
 #include "Library/lib_Util/Src/FDebug.h"
 
 uint32_t IPManager2::ScaledPercent(uint32_t percent) const {
@@ -51,15 +53,20 @@ bool IPManager2::LockOutputs(std::initializer_list<EImage> outputs, bool permane
 }
 
 void IPManager2::PostStage(std::unique_ptr<FIPERequest> request) {
-    // This is the place to gather the processing parameters from the calibration data and the settings.
-    if (!m_Params) m_Params.emplace();
+    const FIPManagerRequest& current = *m_pCurrentRequest;
+    if (!m_Params) {
+        m_Params = GatherParams(*m_pCambData, *current.m_pParameterSet,
+                                {m_Values.m_dLuma, m_Values.m_dChroma, m_Values.m_dLuma2}, m_Settings.m_usWBName,
+                                static_cast<int>(GetCamfileVersion(current.m_pParameterSet->ullProcessVersion)),
+                                m_Settings.m_bBnW, *current.m_pProfile);
+    }
     request->m_Settings = m_Settings;
     request->m_Values = m_Values;
     request->m_Geometry = m_Geometry;
     request->m_Params = *m_Params;
-    request->m_pProfile = m_pCurrentRequest->m_pProfile;
+    request->m_pProfile = current.m_pProfile;
     request->m_pCambData = m_pCambData.get();
-    request->m_pParameters = m_pCurrentRequest->m_pParameterSet;
+    request->m_pParameters = current.m_pParameterSet;
     request->m_bMXD = m_bComposed;
     request->m_sGPULogPath = m_sGPULogPath;
     m_pIPEngineReq = std::move(request);
