@@ -4,6 +4,7 @@
 #include <initializer_list>
 #include <memory>
 #include <optional>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -87,9 +88,9 @@ private:
         uint32_t state;
         std::vector<EImage> reads, makes;
     };
-    std::vector<Stage> GetStages() const;
+    std::vector<Stage> GetStages() const;  // in the order in which they run
     std::vector<EImage> GetNeeded(uint32_t state) const;
-    bool AreFound(const std::vector<EImage>& images) const;
+    bool AreFound(std::span<const EImage> images) const;
     uint32_t PreprocessAgain() const;
     uint32_t LatestStart() const;
     uint32_t ChooseRestart();

@@ -47,6 +47,10 @@ enum class EImage : uint32_t {
     Count
 };
 
+// What the preprocessing makes of the raw samples.
+inline constexpr EImage kPreprocessed[] = {EImage::PreprocessOut, EImage::PreprocessBlue, EImage::PreprocessSatMap,
+                                           EImage::PreprocessGhostMap, EImage::PreprocessRtnx};
+
 struct Intermediate {
     FICacheObject* m_pObj = nullptr;  // held while the request runs; the cache frees it at the clean-up
     FUnicodeStr m_usLabel;            // says what the content was made from

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <iterator>
 
 #include "Library/lib_ImageProc/Src/FIPManager2/IPManager2.h"
 #include "Library/lib_Util/Src/FDebug.h"
@@ -35,15 +36,11 @@ std::vector<EImage> IPManager2::GetNeeded(uint32_t state) const {
     return needed;
 }
 
-bool IPManager2::AreFound(const std::vector<EImage>& images) const {
+bool IPManager2::AreFound(std::span<const EImage> images) const {
     return std::all_of(images.begin(), images.end(), [&](EImage image) {
         return m_Pictures[InputOf(image)].m_bFound || m_Pictures[PreprocessedOf(image)].m_bFound;
     });
 }
-
-static const std::vector<EImage> kPreprocessed = {EImage::PreprocessOut, EImage::PreprocessBlue,
-                                                  EImage::PreprocessSatMap, EImage::PreprocessGhostMap,
-                                                  EImage::PreprocessRtnx};
 
 uint32_t IPManager2::PreprocessAgain() const {
     if (m_pCurrentRequest->m_pRawImage) return STATE_PREPROCESS;
@@ -53,7 +50,7 @@ uint32_t IPManager2::PreprocessAgain() const {
 
 // The latest state that a changed setting allows and whose inputs, and those of the stages behind it, are there.
 uint32_t IPManager2::LatestStart() const {
-    constexpr uint32_t kLatest[] = {0,
+    constexpr uint32_t kLatest[] = {0,  // by ERestartClass
                                     STATE_PREPROCESS,
                                     STATE_STAGE3,
                                     STATE_STAGE1,
@@ -117,17 +114,19 @@ uint32_t IPManager2::ChooseRestart() {
     }
 }
 
+// Only for what is served: anything else leaves the pictures as they are.
 void IPManager2::TidyUp(uint32_t state) {
     const bool measures = state == STATE_AUTO_PARAMETERS;
-    if (measures || state == STATE_GPU_COMBINE) state = STATE_STAGE1;
+    if (measures) state = STATE_STAGE1;
+    if (state < STATE_PREPROCESS || state > STATE_STAGE4) return;
+    m_Pictures.CleanSurfaces();
     std::vector<EImage> needed = GetNeeded(state);
-    if (measures) needed.insert(needed.end(), kPreprocessed.begin(), kPreprocessed.end());
+    if (measures) needed.insert(needed.end(), std::begin(kPreprocessed), std::end(kPreprocessed));
     // A class of settings may change a picture but not its label: what is made again is not found any more.
     for (const Stage& stage : GetStages()) {
         if (stage.state < state) continue;
         for (EImage image : stage.makes) m_Pictures.Forget(image);
     }
-    m_Pictures.CleanSurfaces();
 
     // The stages need the room that other pictures take.
     for (uint32_t i = 0; i < static_cast<uint32_t>(EImage::Count); ++i) {

@@ -4,8 +4,7 @@
 
 void IPManager2::priStageAutoProcessZt7() {
     if (!StartStage(30)) return;
-    for (EImage image : {EImage::PreprocessOut, EImage::PreprocessBlue, EImage::PreprocessSatMap,
-                         EImage::PreprocessGhostMap, EImage::PreprocessRtnx}) {
+    for (EImage image : kPreprocessed) {
         if (!m_Pictures.Restore(image)) {
             throw StageFailure{ERROR_MEMORY, "IPManager2::priStageAutoProcessZt7:Cache allocation failed."};
         }

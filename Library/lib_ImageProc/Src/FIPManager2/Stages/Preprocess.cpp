@@ -2,13 +2,10 @@
 
 // Raw samples become a colour picture, the blue plane at full resolution, and three maps.
 
-static constexpr EImage kOutputs[] = {EImage::PreprocessOut, EImage::PreprocessBlue, EImage::PreprocessSatMap,
-                                      EImage::PreprocessGhostMap, EImage::PreprocessRtnx};
-
 void IPManager2::priStagePreprocessZt7() {
     if (!StartStage(2)) return;
     if (!m_bStagePrepared) {
-        for (EImage image : kOutputs) {
+        for (EImage image : kPreprocessed) {
             if (!m_Pictures.Carve(image)) {
                 throw StageFailure{ERROR_MEMORY, "IPManager2::priStagePreprocessZt7:Cache allocation failed."};
             }
@@ -43,7 +40,7 @@ bool IPManager2::HasToBin() const {
 }
 
 void IPManager2::KeepPreprocessed() {
-    for (EImage image : kOutputs) m_Pictures.KeepCopy(image);
+    for (EImage image : kPreprocessed) m_Pictures.KeepCopy(image);
 }
 
 void IPManager2::priWaitStagePreprocessZt7() {
@@ -57,7 +54,7 @@ void IPManager2::priWaitStagePreprocessZt7() {
     m_pRawLow.reset();
     if (HasToBin()) {
         // Only then are they what their labels say.
-        for (EImage image : kOutputs) m_Pictures.Rework(image);
+        for (EImage image : kPreprocessed) m_Pictures.Rework(image);
     } else {
         KeepPreprocessed();
     }
