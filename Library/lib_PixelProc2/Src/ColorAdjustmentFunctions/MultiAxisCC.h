@@ -1,0 +1,11 @@
+#pragma once
+
+#include "Library/lib_PixelProc2/Src/Pixmaps/FPixmap.h"
+#include "Library/lib_Strings/Src/FUnicodeStr.h"
+
+class FCamdata;
+
+// Turns the hues of a colour mode and scales their saturation, each by its place on the colour circle, as the table
+// "MultiAxisTable_" + mode of the calibration data says; without one, by built-in values. Works in place on the linear
+// colours that stage 2 leaves. Greys keep their colour but are cut to whole numbers.
+void MultiAxisCC(const FPixmapTemplate<FPixelClassFlt32RGB>& image, const FUnicodeStr& mode, const FCamdata& data);

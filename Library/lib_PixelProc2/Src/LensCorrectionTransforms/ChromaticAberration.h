@@ -1,0 +1,21 @@
+#pragma once
+
+#include "Library/lib_PixelProc2/Src/Parameters/StageParams.h"
+
+// Lateral chromatic aberration: a lens draws the red and the blue image a little larger or smaller than the green one.
+// The correction takes red and blue from where the lens put them.
+namespace FPixelProc2 {
+
+// Chooses the lens's coefficients and answers the largest displacement in pixels over a picture of the size of `area`.
+// Scales that would need more than 15 pixels are lowered. Without coefficients the correction is switched off.
+float preCACorrectionTiled(const FRect& area, float& redScale, float& blueScale, const LensDetails& lens,
+                           CACorrectionData& ca);
+
+// Writes all of `target` from `source`, another picture of the same size: the whole frame, or for a loupe or a zoom
+// the part of it that `params.m_rcArea` names. `params.m_rcActiveArea` is the picture in the frame; one that the
+// request made smaller by `reduction` begins at the same place. What lies outside it stays as it is.
+void CACorrectionTransformZt7(const FPixmapTemplate<FPixelClassFlt32RGB>& target,
+                              const FPixmapTemplate<FPixelClassFlt32RGB>& source, const Zt7Stage2ProcParams& params,
+                              uint32_t reduction);
+
+}  // namespace FPixelProc2
