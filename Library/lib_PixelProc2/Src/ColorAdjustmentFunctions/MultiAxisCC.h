@@ -9,3 +9,5 @@ class FCamdata;
 // "MultiAxisTable_" + mode of the calibration data says; without one, by built-in values. Works in place on the linear
 // colours that stage 2 leaves. Greys keep their colour but are cut to whole numbers.
 void MultiAxisCC(const FPixmapTemplate<FPixelClassFlt32RGB>& image, const FUnicodeStr& mode, const FCamdata& data);
+// The same for whole numbers, always with built-in values. No stage calls it.
+void MultiAxisCC(const FPixmapTemplate<FPixelClass48SRGB>& image);
