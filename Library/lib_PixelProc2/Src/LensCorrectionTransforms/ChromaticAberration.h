@@ -7,7 +7,8 @@
 namespace FPixelProc2 {
 
 // Chooses the lens's coefficients and answers the largest displacement in pixels over a picture of the size of `area`.
-// Scales that would need more than 15 pixels are lowered. Without coefficients the correction is switched off.
+// A scale that would move its colour by more than 15 pixels is lowered. Without coefficients the correction is switched
+// off.
 float preCACorrectionTiled(const FRect& area, float& redScale, float& blueScale, const LensDetails& lens,
                            CACorrectionData& ca);
 
@@ -17,5 +18,18 @@ float preCACorrectionTiled(const FRect& area, float& redScale, float& blueScale,
 void CACorrectionTransformZt7(const FPixmapTemplate<FPixelClassFlt32RGB>& target,
                               const FPixmapTemplate<FPixelClassFlt32RGB>& source, const Zt7Stage2ProcParams& params,
                               uint32_t reduction);
+
+// What no stage calls.
+
+// The same for all pixels of a tile that begins at `origin` of a picture of the size of `area`.
+void CACorrectionTransformTiled(const FPixmapTemplate<FPixelClassFlt32RGB>& target,
+                                const FPixmapTemplate<FPixelClassFlt32RGB>& source, const CACorrectionData& ca,
+                                const FPoint& origin, const FRect& area);
+// The same in place for whole numbers, with margins of 48 columns and 32 rows around the area, times the two factors.
+void CACorrectionTransform(const FPixmapTemplate<FPixelClass48SRGB>& image, const FRect& area, double columnMargins,
+                           double rowMargins, const CACorrectionData& ca);
+// The radii from which red and blue are taken, by those of the lens, of green, and of the lens at the corners.
+FColorFloat ScaleRaduis(const FColorFloat& lens, const FColorFloat& green, const FColorFloat& corner, bool automatic,
+                        float redScale, float blueScale);
 
 }  // namespace FPixelProc2

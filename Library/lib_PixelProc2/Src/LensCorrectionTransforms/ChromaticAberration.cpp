@@ -1,0 +1,285 @@
+#include "Library/lib_PixelProc2/Src/LensCorrectionTransforms/ChromaticAberration.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <vector>
+
+#include "Library/lib_PixelProc2/Src/LensCorrectionTransforms/LensProfile.h"
+#include "Library/lib_PixelProc2/Src/Work/DoThreadedPix.h"
+#include "Library/lib_PixelProc2/Src/Work/Power.h"
+#include "Library/lib_PixelProc2/Src/Work/Rounding.h"
+#include "Library/lib_Util/Src/FDebug.h"
+
+namespace FPixelProc2 {
+
+namespace {
+
+constexpr uint32_t kBands = 64;  // more than there are threads: some have more to do
+
+// Radii count from the centre of the picture, where they are 0, to its corners.
+constexpr double kCorner = std::numbers::sqrt2;
+
+// Where the lens puts one colour, by the radius of green.
+struct LensRadius {
+    double c0, c1, c2, c3;
+
+    double operator()(double r) const { return (c0 + (c1 + (c2 + c3 * r) * r) * r) * r; }
+};
+LensRadius RadiusOf(double FColorFloat::*color, const CACorrectionData& ca) {
+    const FColorFloat* c = ca.m_acfCoefficients;
+    return {c[0].*color, c[1].*color, c[2].*color, c[3].*color};
+}
+
+// Where the correction takes a colour from that the lens puts at the radius `lens`. The automatic one adds to what the
+// lens does; the one by hand shifts the outer part of the picture by up to `shift`.
+double ScaleAutomatic(double lens, double green, double scale) { return lens + std::abs(lens - green) * scale; }
+double ScaleByHand(double lens, double shift, float slope) {
+    return lens + shift / (1.0 + Exp(slope * static_cast<float>(std::numbers::sqrt2 / 2 - lens)));
+}
+double ShiftByHand(double corner, double scale) { return (corner > kCorner ? 1 : -1) * (1.0007 - 1) * scale; }
+constexpr float kSlope = 10;
+
+// What to take red or blue from, as factors on the distance from the centre.
+class ColorShift {
+public:
+    ColorShift(double FColorFloat::*color, const CACorrectionData& ca, float slope)
+        : m_Lens(RadiusOf(color, ca)),
+          m_fScale(std::abs(ca.m_bAutomatic || color == &FColorFloat::r ? ca.m_fRedScale : ca.m_fBlueScale)),
+          m_bAutomatic(ca.m_bAutomatic),
+          m_fSlope(slope) {
+        if (m_bAutomatic) return;
+        const double corner = m_Lens(kCorner);
+        if (corner == kCorner) m_Lens = {1, 0, 0, 0};
+        m_fScale = corner == kCorner ? 0 : ShiftByHand(corner, m_fScale);
+    }
+    // Not a number at the centre itself.
+    void GetFactors(const double* radii, int count, double* factors) const {
+        if (m_bAutomatic)
+            for (int i = 0; i < count; ++i)
+                factors[i] = ScaleAutomatic(m_Lens(radii[i]), radii[i], m_fScale) / radii[i];
+        else
+            for (int i = 0; i < count; ++i) factors[i] = ScaleByHand(m_Lens(radii[i]), m_fScale, m_fSlope) / radii[i];
+    }
+
+private:
+    LensRadius m_Lens;
+    double m_fScale;
+    bool m_bAutomatic;
+    float m_fSlope;
+};
+
+// How a map lies on the picture that the lens drew.
+struct Placement {
+    FSize m_szPicture;
+    FPoint m_Origin;  // the map's first pixel, counted from the picture's
+    FRect m_rcRange;  // the pixels of the map to correct; all have neighbours to the right and below
+};
+
+template <class Pixel>
+class Resampling {
+public:
+    using Map = FPixmapTemplate<Pixel>;
+
+    Resampling(const Map& source, const CACorrectionData& ca, const Placement& place, float slope)
+        : m_Source(source),
+          m_Place(place),
+          m_Red(&FColorFloat::r, ca, slope),
+          m_Blue(&FColorFloat::b, ca, slope),
+          m_fToCornerX((place.m_szPicture.GetCols() - 1) / 2.0),
+          m_fToCornerY((place.m_szPicture.GetRows() - 1) / 2.0),
+          m_fCenterX(m_fToCornerX - place.m_Origin.GetX()),
+          m_fCenterY(m_fToCornerY - place.m_Origin.GetY()) {}
+
+    void WriteRow(int y, Pixel* target) const {
+        const FRect& range = m_Place.m_rcRange;
+        std::copy_n(m_Source.GetRowPtr(y), m_Source.GetCols(), target);
+        if (y < range.GetTop() || y >= range.GetBottom()) return;
+        const double v = (y - m_fCenterY) / m_fToCornerY;
+        for (int first = range.GetLeft(); first < range.GetRight(); first += kChunk) {
+            const int count = std::min(kChunk, range.GetRight() - first);
+            double radii[kChunk], factors[kChunk];
+            for (int i = 0; i < count; ++i) {
+                const double u = (first + i - m_fCenterX) / m_fToCornerX;
+                radii[i] = std::sqrt(u * u + v * v);
+            }
+            m_Red.GetFactors(radii, count, factors);
+            Take(&Pixel::r, factors, first, y, count, target);
+            m_Blue.GetFactors(radii, count, factors);
+            Take(&Pixel::b, factors, first, y, count, target);
+        }
+    }
+
+private:
+    using Sample = typename Pixel::Sample;
+    static constexpr int kChunk = 256;
+
+    // Takes a colour from between four pixels each. Where they lie outside, or nowhere, it stays as it is. Only the
+    // loads go one by one.
+    void Take(Sample Pixel::*color, const double* factors, int first, int y, int count, Pixel* target) const {
+        const FRect& range = m_Place.m_rcRange;
+        const int left = range.GetLeft(), right = range.GetRight(), top = range.GetTop(), bottom = range.GetBottom();
+        const int line = m_Source.GetBytesPerLine() / static_cast<int>(sizeof(Sample));
+        const double dy = y - m_fCenterY;
+        int at[kChunk];
+        double shareX[kChunk], shareY[kChunk];
+        for (int i = 0; i < count; ++i) {
+            const double fromX = m_fCenterX + factors[i] * (first + i - m_fCenterX),
+                         fromY = m_fCenterY + factors[i] * dy;
+            const bool inside = (fromX >= left) & (fromX < right) & (fromY >= top) & (fromY < bottom);
+            const double sureX = inside ? fromX : first + i, sureY = inside ? fromY : y;
+            const int wholeX = static_cast<int>(sureX), wholeY = static_cast<int>(sureY);
+            shareX[i] = sureX - wholeX;
+            shareY[i] = sureY - wholeY;
+            at[i] = wholeY * line + wholeX * 3;
+        }
+        const Sample* samples = &(m_Source.GetBuffer()->*color);
+        Sample near[4][kChunk];
+        for (int i = 0; i < count; ++i) {
+            const Sample* sample = samples + at[i];
+            near[0][i] = sample[0], near[1][i] = sample[3];
+            near[2][i] = sample[line], near[3][i] = sample[line + 3];
+        }
+        for (int i = 0; i < count; ++i) {
+            const double upper = near[0][i] * (1 - shareX[i]) + near[1][i] * shareX[i];
+            const double lower = near[2][i] * (1 - shareX[i]) + near[3][i] * shareX[i];
+            const double value = upper * (1 - shareY[i]) + lower * shareY[i];
+            target[first + i].*color = static_cast<Sample>(std::is_integral_v<Sample> ? std::nearbyint(value) : value);
+        }
+    }
+
+    Map m_Source;
+    Placement m_Place;
+    ColorShift m_Red, m_Blue;
+    double m_fToCornerX, m_fToCornerY, m_fCenterX, m_fCenterY;
+};
+
+// How the scale moves the corners.
+struct ScaleEffect {
+    double boost, step;
+
+    double Growth(double corner, double scale) const {
+        if (corner == kCorner) return 0;
+        return (corner > kCorner ? step : -step) * (scale > 1 ? scale * (1 / boost + 1) : scale);
+    }
+};
+constexpr ScaleEffect kAutomaticEffect = {4.003493299761767, 0.000583333310153686};
+constexpr ScaleEffect kEffectByHand = {1.003493299761767, 0.000291666655076843};
+
+// How many pixels lie between where the corners are and where their colour comes from.
+double ReachOf(double corner, const FRect& area) {
+    const auto reach = [ratio = corner / kCorner](double size) {
+        return std::floor(std::abs((size / 2 + 0.5) - (size / 2 - 0.5) * ratio));
+    };
+    return std::max(reach(area.GetCols()), reach(area.GetRows()));
+}
+
+// The scale that stays within reach, in tenths.
+double LargestScale(double corner, double step, const FRect& area) {
+    constexpr double kWanted = 25;
+    const int half = area.GetCols() / 2;
+    const double wanted = kCorner * (half + 0.5 - kWanted) / (half - 0.5);
+    return std::round(((wanted - corner) / step / 1.9124 - 0.1) * 10) / 10;
+}
+
+template <class Pixel>
+void Correct(const FPixmapTemplate<Pixel>& target, const FPixmapTemplate<Pixel>& source, const CACorrectionData& ca,
+             Placement place, float slope = kSlope) {
+    FRect& range = place.m_rcRange;
+    range = FRect(std::max(range.GetLeft(), 0), std::max(range.GetTop(), 0),
+                  std::min(range.GetRight(), source.GetCols() - 1), std::min(range.GetBottom(), source.GetRows() - 1));
+    if (place.m_szPicture.GetCols() < 2 || place.m_szPicture.GetRows() < 2) range.Empty();
+    const Resampling<Pixel> resampling(source, ca, place, slope);
+    ForRowBands(static_cast<uint32_t>(source.GetRows()), kBands, [&](int first, int last) {
+        for (int y = first; y <= last; ++y) resampling.WriteRow(y, target.GetRowPtr(y));
+    });
+}
+
+}  // namespace
+
+float preCACorrectionTiled(const FRect& area, float& redScale, float& blueScale, const LensDetails& lens,
+                           CACorrectionData& ca) {
+    SelectLens(lens, redScale, blueScale, ca);
+    const FColorFloat* c = ca.m_acfCoefficients;
+    if (c[0] == FColorFloat()) {
+        FDebugPrintf("Misssing Coeffs No CA Correction done\n");
+        ca.m_bEnabled = false;
+        return 0;
+    }
+    if (ca.m_bEnabled) {
+        FDebugPrintf("Lens Data Coefficients Red: [%lf %lf %lf %lf]\n", c[0].r, c[1].r, c[2].r, c[3].r);
+        FDebugPrintf("Lens Data Coefficients Blue:[%lf %lf %lf %lf]\n", c[0].b, c[1].b, c[2].b, c[3].b);
+    }
+
+    constexpr double kFarthest = 15;
+    const ScaleEffect& effect = ca.m_bAutomatic ? kAutomaticEffect : kEffectByHand;
+    const auto prepare = [&](double corner, double amount, double growth, const char* color, float& scale) {
+        const double reach = ReachOf(amount == 0 ? kCorner : corner + growth, area);
+        if (reach > kFarthest) {
+            const double most = LargestScale(corner, effect.step, area);
+            if (amount > most) amount = Limit(most, 0.0, 2.0);
+            FDebugPrintf("Max reach %s%.0f is unreachable new scale set to %f \n", color, reach, amount);
+            scale = static_cast<float>(scale > 0 ? amount : -amount);
+        }
+        return static_cast<float>(reach);
+    };
+    const double red = std::abs(redScale), blue = ca.m_bAutomatic ? red : std::abs(blueScale);
+    const double redCorner = RadiusOf(&FColorFloat::r, ca)(kCorner),
+                 blueCorner = RadiusOf(&FColorFloat::b, ca)(kCorner);
+    const float redReach =
+        prepare(redCorner, red, effect.Growth(redCorner, red), ca.m_bAutomatic ? "" : "R:", redScale);
+    const float blueReach =
+        prepare(blueCorner, blue, ca.m_bAutomatic ? 0 : effect.Growth(blueCorner, blue), "B:", blueScale);
+    return std::max(redReach, blueReach);
+}
+
+void CACorrectionTransformZt7(const FPixmapTemplate<FPixelClassFlt32RGB>& target,
+                              const FPixmapTemplate<FPixelClassFlt32RGB>& source, const Zt7Stage2ProcParams& params,
+                              uint32_t reduction) {
+    const FRect& area = params.m_rcActiveArea;
+    const int divisor = static_cast<int>(std::max(reduction, 1u));
+    const FSize picture(area.GetCols() / divisor, area.GetRows() / divisor);
+    const FPoint map =
+        params.m_bLoupe || params.m_bZoom ? FPoint(params.m_rcArea.GetLeft(), params.m_rcArea.GetTop()) : FPoint();
+    const FPoint origin(map.GetX() - area.GetLeft(), map.GetY() - area.GetTop());
+    // A picture that touches the edge of the frame keeps its outermost pixels.
+    const int inset = std::max(1 - std::min(area.GetLeft(), area.GetTop()), 0);
+    const FRect range(inset - origin.GetX(), inset - origin.GetY(), picture.GetCols() - inset - origin.GetX(),
+                      picture.GetRows() - inset - origin.GetY());
+    Correct(target, source, params.m_CACorrection, {picture, origin, range});
+}
+
+void CACorrectionTransformTiled(const FPixmapTemplate<FPixelClassFlt32RGB>& target,
+                                const FPixmapTemplate<FPixelClassFlt32RGB>& source, const CACorrectionData& ca,
+                                const FPoint& origin, const FRect& area) {
+    Correct(target, source, ca,
+            {FSize(area.GetCols(), area.GetRows()), FPoint(std::max(origin.GetX(), 0), std::max(origin.GetY(), 0)),
+             FRect(0, 0, source.GetCols(), source.GetRows())});
+}
+
+void CACorrectionTransform(const FPixmapTemplate<FPixelClass48SRGB>& image, const FRect& area, double columnMargins,
+                           double rowMargins, const CACorrectionData& ca) {
+    constexpr float kGentleSlope = 8;
+    const int x = static_cast<int>(48 * columnMargins), y = static_cast<int>(32 * rowMargins);
+    std::vector<FPixelClass48SRGB> pixels;
+    for (int row = 0; row < image.GetRows(); ++row)
+        pixels.insert(pixels.end(), image.GetRowPtr(row), image.GetRowPtr(row) + image.GetCols());
+    const FPixmapTemplate<FPixelClass48SRGB> before(pixels.data(), image.GetCols(), image.GetRows());
+    Correct(image, before, ca,
+            {FSize(area.GetCols(), area.GetRows()), FPoint(-area.GetLeft(), -area.GetTop()),
+             FRect(area.GetLeft() - x, area.GetTop() - y, area.GetRight() + x, area.GetBottom() + y)},
+            kGentleSlope);
+    FDebugPrintf("CA Correction done with scale %f\n", ca.m_fRedScale);
+}
+
+FColorFloat ScaleRaduis(const FColorFloat& lens, const FColorFloat& green, const FColorFloat& corner, bool automatic,
+                        float redScale, float blueScale) {
+    const auto scaled = [automatic](double at, double of, double end, float scale) {
+        if (automatic) return ScaleAutomatic(at, of, scale);
+        return end == kCorner ? of : ScaleByHand(at, ShiftByHand(end, scale), kSlope);
+    };
+    return {scaled(lens.r, green.r, corner.r, redScale), lens.g,
+            scaled(lens.b, green.b, corner.b, automatic ? redScale : blueScale)};
+}
+
+}  // namespace FPixelProc2
