@@ -20,6 +20,7 @@ public:
         ForReading = 1,
         ForWriting = 2,
         Appending = 4,
+        OnlyNew = 8,  // with writing: no handle for a file that is there already
     };
     struct FileAttribs {
         static constexpr unsigned char ReadOnly = 1;

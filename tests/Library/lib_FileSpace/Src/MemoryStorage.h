@@ -96,7 +96,7 @@ private:
 
 inline FIFile* MemoryStorage::CreateFileHandle(const unsigned short* path, FIFile::OpenMode mode) {
     std::string name = FUnicodeStr(path).GetASCIIString();
-    if (name.ends_with("locked")) return nullptr;
+    if (name.ends_with("locked") || (mode & FIFile::OnlyNew && files.contains(name))) return nullptr;
     if (mode & FIFile::ForWriting) files[name].clear();
     auto found = files.find(name);
     return found == files.end() ? nullptr : new File(*this, found->second);
