@@ -3,7 +3,6 @@
 #include "Library/lib_PixelProc2/Src/Pixmaps/FPixmap.h"
 #include "Library/lib_PixelProc2/Src/Work/DoThreadedPix.h"
 
-// Each result is a sum in double precision, from left to right.
 template <class Convert>
 static void ConvertRows(void* record, const Convert& convert) {
     auto band = static_cast<PixBandRecord*>(record);
@@ -20,20 +19,5 @@ static void ConvertRows(void* record, const Convert& convert) {
     }
 }
 
-void XDoRGB2YUV(void* record) {
-    ConvertRows(record, [](double& r, double& g, double& b) {
-        double y = 0.299 * r + 0.587 * g + 0.114 * b;
-        double u = -0.14713 * r - 0.28886 * g + 0.436 * b;
-        b = 0.615 * r - 0.51499 * g - 0.10001 * b;
-        r = y, g = u;
-    });
-}
-
-void XDoYUV2RGB(void* record) {
-    ConvertRows(record, [](double& y, double& u, double& v) {
-        double r = y + 1.13983 * v;
-        double g = y - 0.39465 * u - 0.5806 * v;
-        v = y + 2.03211 * u;
-        y = r, u = g;
-    });
-}
+void XDoRGB2YUV(void* record) { ConvertRows(record, RGB2YUV<double>); }
+void XDoYUV2RGB(void* record) { ConvertRows(record, YUV2RGB<double>); }
