@@ -18,26 +18,31 @@ PresentFrames CalculateVarCurrent(const FrameStatistics& frames) {
     return present;
 }
 
-// The weight of a level in one frame. Levels below 0 count as black.
-static float WeightAt(const double* weights, double level) {
-    return static_cast<float>(weights[static_cast<int>(Limit(level, 0.0, 65535.0))]);
+// Levels below 0 count as black.
+static Float4 WeightAt(const double* weights, Double4 level) {
+    Int4 entry = ToInt4(Limit(level, 0, 65535));
+    return ToFloat4(Double4{weights[entry[0]], weights[entry[1]], weights[entry[2]], weights[entry[3]]});
 }
 
 template <int channels>
-static void Combine(const float (&color)[channels], const NoiseModelOf<double> (&noise)[channels],
-                    const PresentFrames& frames, float (&variance)[channels]) {
-    float weightSum[channels] = {}, sum[channels] = {};
-    const double brightest = *std::max_element(color, color + channels);
-    const double darkest = *std::min_element(color, color + channels);
+static void Combine(const Float4 (&color)[channels], const NoiseModelOf<double> (&noise)[channels],
+                    const PresentFrames& frames, Float4 (&variance)[channels]) {
+    Double4 levels[channels], brightest, darkest;
+    for (int c = 0; c < channels; ++c) {
+        levels[c] = ToDouble4(color[c]);
+        brightest = c == 0 || levels[c] > brightest ? levels[c] : brightest;
+        darkest = c == 0 || levels[c] < darkest ? levels[c] : darkest;
+    }
+    Float4 weightSum[channels] = {}, sum[channels] = {};
     for (int i = 0; i < frames.count; ++i) {
         const double ratio = frames.ratio[i];
-        const float high = i + 1 < frames.count ? WeightAt(frames.highWeights, brightest / ratio) : 1;
-        const float low = i > 0 ? WeightAt(frames.lowWeights, darkest / ratio) : 1;
+        const Float4 high = i + 1 < frames.count ? WeightAt(frames.highWeights, brightest / ratio) : Float4{} + 1;
+        const Float4 low = i > 0 ? WeightAt(frames.lowWeights, darkest / ratio) : Float4{} + 1;
         for (int c = 0; c < channels; ++c) {
-            double level = color[c] / ratio;
-            auto own = static_cast<float>((noise[c].c2 * level * level + (noise[c].c1 * level + noise[c].c0)) *
-                                          (ratio * ratio));
-            float weight = 1 / own * high * low;
+            Double4 level = levels[c] / ratio;
+            Float4 own =
+                ToFloat4((noise[c].c2 * (level * level) + (noise[c].c1 * level + noise[c].c0)) * (ratio * ratio));
+            Float4 weight = 1 / own * high * low;
             weightSum[c] += weight;
             sum[c] += weight * own;
         }
@@ -45,15 +50,17 @@ static void Combine(const float (&color)[channels], const NoiseModelOf<double> (
     for (int c = 0; c < channels; ++c) variance[c] = sum[c] / weightSum[c];
 }
 
-FColorFloat32 CalculateNoiseVar(const FColorFloat32& color, const ColorNoiseModelOf<double>& noise,
-                                const PresentFrames& frames) {
-    float variance[3];
-    Combine({color.r, color.g, color.b}, {noise.r, noise.g, noise.b}, frames, variance);
-    return {variance[0], variance[1], variance[2]};
+Color8 CalculateNoiseVar(const Color8& color, const ColorNoiseModelOf<double>& noise, const PresentFrames& frames) {
+    Float4 variance[2][3];
+    for (int i = 0; i < 2; ++i)
+        Combine({Half8(color.r, i), Half8(color.g, i), Half8(color.b, i)}, {noise.r, noise.g, noise.b}, frames,
+                variance[i]);
+    return {Join8(variance[0][0], variance[1][0]), Join8(variance[0][1], variance[1][1]),
+            Join8(variance[0][2], variance[1][2])};
 }
 
-float CalculateNoiseVar(float level, const NoiseModelOf<double>& noise, const PresentFrames& frames) {
-    float variance[1];
-    Combine({level}, {noise}, frames, variance);
-    return variance[0];
+Float8 CalculateNoiseVar(Float8 level, const NoiseModelOf<double>& noise, const PresentFrames& frames) {
+    Float4 variance[2][1];
+    for (int i = 0; i < 2; ++i) Combine({Half8(level, i)}, {noise}, frames, variance[i]);
+    return Join8(variance[0][0], variance[1][0]);
 }

@@ -2,9 +2,36 @@
 
 #include "Library/lib_PixelProc2/Src/Color/FColor.h"
 #include "Library/lib_PixelProc2/Src/Parameters/NoiseModels.h"
+#include "Library/lib_PixelProc2/Src/Work/ColorLanes.h"
 
-// How much the pixels of a composition of several frames vary: every frame has the sensor's noise, scaled by its
-// exposure, and counts the more the less noise it has and the better it was exposed.
+// How much the pixels of a single exposure vary: as its noise model says, and more in dark places, where noise is
+// reduced the harder for it.
+struct SensorNoise {
+    FPixelProc2::ColorNoiseModelOf<double> model;
+    double darkest;  // the factor for black; it falls to 1 for the brightest pixels
+
+    // The variance of each channel. Levels below 0 count as black.
+    Color8 Estimate_Noise_Variance(const Color8& color) const {
+        return {At(color.r, model.r), At(color.g, model.g), At(color.b, model.b)};
+    }
+
+private:
+    Float8 At(Float8 level, const FPixelProc2::NoiseModelOf<double>& noise) const {
+        auto variance = [&](Double4 x) {
+            Double4 v = (noise.c2 * x + noise.c1) * x + noise.c0;
+            return v < 0 ? -v : v;
+        };
+        auto boost = [&](Double4 x) {
+            Double4 dark = (14382 - x) / 14384, squared = dark * dark;
+            return (darkest - 1) * (squared * squared) + 1;
+        };
+        Float8 whole = _mm256_floor_ps(Min8(Max8(level, AllFloat8(1)), AllFloat8(14382)));
+        return InDoubles(variance, Max8(level, Float8{})) * InDoubles(boost, whole);
+    }
+};
+
+// A composition of several frames: every frame has the sensor's noise, scaled by its exposure, and counts the more the
+// less noise it has and the better it was exposed.
 
 // The frames of a composition as its request keeps them. Borrowed for the call.
 struct FrameStatistics {
@@ -27,7 +54,17 @@ struct PresentFrames {
 // Made once for a call, before any pixel. Without any frame present there is one of ratio 1.
 PresentFrames CalculateVarCurrent(const FrameStatistics& frames);
 
-// The variance of each channel at a colour of the composition, and of a single plane at a level.
-FColorFloat32 CalculateNoiseVar(const FColorFloat32& color, const FPixelProc2::ColorNoiseModelOf<double>& noise,
-                                const PresentFrames& frames);
-float CalculateNoiseVar(float level, const FPixelProc2::NoiseModelOf<double>& noise, const PresentFrames& frames);
+// The variance of each channel at a colour of the composition, and of a single plane at a level; for one pixel or
+// eight.
+Color8 CalculateNoiseVar(const Color8& color, const FPixelProc2::ColorNoiseModelOf<double>& noise,
+                         const PresentFrames& frames);
+Float8 CalculateNoiseVar(Float8 level, const FPixelProc2::NoiseModelOf<double>& noise, const PresentFrames& frames);
+inline FColorFloat32 CalculateNoiseVar(const FColorFloat32& color, const FPixelProc2::ColorNoiseModelOf<double>& noise,
+                                       const PresentFrames& frames) {
+    Color8 variance = CalculateNoiseVar(AllColor8(color), noise, frames);
+    return {variance.r[0], variance.g[0], variance.b[0]};
+}
+inline float CalculateNoiseVar(float level, const FPixelProc2::NoiseModelOf<double>& noise,
+                               const PresentFrames& frames) {
+    return CalculateNoiseVar(AllFloat8(level), noise, frames)[0];
+}
