@@ -1,0 +1,38 @@
+#pragma once
+
+#include <atomic>
+
+#include "Library/lib_PixelProc2/Src/Pixmaps/FPixmap.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/NoiseVariance.h"
+
+// Bilateral filters for colours: a pixel becomes the mean of those around it that differ from it by no more than noise,
+// wherever in the window they lie. The weight of another pixel is
+//
+//     exp(-m_fNoiseScaling x sum of (difference^2 / variance at the centre)), or 0 if that is below m_fWeightThreshold.
+//
+// The pictures have one size; the target is another one than those that are read.
+
+struct BFData {
+    int m_iWindow = 11;            // pixels on a side, odd, from 11
+    bool m_bShrinkWindow = false;  // down to 13 pixels on a side where it is bright
+    float m_fNoiseScaling = 1;     // the larger, the less is smoothed
+    float m_fWeightThreshold = 0;
+    const std::atomic<bool>* m_pCancel = nullptr;  // once set, the remaining rows stay as they are
+};
+
+// Takes white-balanced colours whose chroma was smoothed before, and `marks` from the same filter: where they are 1,
+// the noise of the channels has been mixed. The gains of the white balance are taken out of the result.
+void BilateralFilterRGBZt7UVPrefilter(const FPixmapTemplate<FPixelClassFlt32RGB>& target,
+                                      const FPixmapTemplate<FPixelClassFlt32RGB>& guide,
+                                      const FPixmapTemplate<FPixelClass8Mono>& marks, const SensorNoise& noise,
+                                      const FColorFloat32& gains, const BFData& settings);
+
+// Takes colours as they are, of a single exposure or of a composition. At the bottom the window ends with the picture;
+// at the other edges it repeats them.
+void BilateralFilterRGBZt7(const FPixmapTemplate<FPixelClassFlt32RGB>& target,
+                           const FPixmapTemplate<FPixelClassFlt32RGB>& source, const SensorNoise& noise,
+                           const BFData& settings);
+void BilateralFilterRGBZt7(const FPixmapTemplate<FPixelClassFlt32RGB>& target,
+                           const FPixmapTemplate<FPixelClassFlt32RGB>& source,
+                           const FPixelProc2::ColorNoiseModelOf<double>& noise, const PresentFrames& frames,
+                           const BFData& settings);
