@@ -1,0 +1,169 @@
+#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/ImageBlending.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include "Library/lib_PixelProc2/Src/Work/ColorLanes.h"
+#include "Library/lib_PixelProc2/Src/Work/DoThreadedPix.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/HighlightFade.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/Resampling.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/RowRing.h"
+
+using Picture = FPixmapTemplate<FPixelClassFlt32RGB>;
+
+namespace {
+
+Float8 Limit8(Float8 v, float low, float high) { return Min8(Max8(v, AllFloat8(low)), AllFloat8(high)); }
+Float8 Mean(const Color8& c) { return (c.r + c.g + c.b) / 3; }
+
+// x part + y (1 - part), the second product in double precision.
+Color8 Blend(const Color8& x, const Color8& y, Float8 part) {
+    auto rest = [](Double4 v, Double4 p) { return v * (1 - p); };
+    return ForChannels([&](Float8 a, Float8 b) { return a * part + InDoubles(rest, b, part); }, x, y);
+}
+
+// How much a rule for shadows still holds at a brightness, in levels above `black`.
+Float8 FadeAt(Float8 brightness, double black, int offset) {
+    return InDoubles([=](Double4 v) { return HighlightFade(RoundHalfUp(Limit(v - black, 1, 14343)) - offset); },
+                     brightness);
+}
+
+// A row of numbers that may be read beyond either end.
+class Line {
+public:
+    explicit Line(int cols) : m_afSamples(static_cast<size_t>(cols + 24)) {}
+    float* At(int x) { return &m_afSamples[static_cast<size_t>(8 + x)]; }
+    const float* At(int x) const { return &m_afSamples[static_cast<size_t>(8 + x)]; }
+
+private:
+    std::vector<float> m_afSamples;
+};
+
+Float8 Weigh(const Line* const (&rows)[3], int x, const float (&kernel)[3][3]) {
+    Float8 sum{};
+    for (int i = 0; i < 3; ++i)
+        for (int j = 0; j < 3; ++j) sum += kernel[i][j] * LoadFloat8(rows[i]->At(x - 1 + j));
+    return sum;
+}
+
+// How much texture there is around the pixels of a picture: 0 where they are as bright as the mean of their neighbours,
+// 1 from a tenth of difference on. The outermost rows and columns have none.
+class Texture {
+public:
+    explicit Texture(const Picture& picture)
+        : m_Picture(picture), m_Means(Line(picture.GetCols())), m_Texture(Line(picture.GetCols())) {}
+
+    const Line& Row(int y) {
+        return m_Texture.Get(y, [this](Line& line, int row) { Make(line, row); });
+    }
+
+private:
+    const Line& Means(int y) {
+        return m_Means.Get(y, [this](Line& line, int row) {
+            const int cols = m_Picture.GetCols();
+            for (int x = 0; x < cols; x += 8)
+                StoreFloat8(line.At(x), Mean(LoadColor8(m_Picture.GetRowPtr(row) + x, std::min(8, cols - x))));
+        });
+    }
+
+    void Make(Line& line, int y) {
+        const int cols = m_Picture.GetCols();
+        if (y == 0 || y == m_Picture.GetRows() - 1) {
+            std::fill_n(line.At(0), cols, 0.f);
+            return;
+        }
+        constexpr float kNeighbours[3][3] = {{0.125f, 0.125f, 0.125f}, {0.125f, 0, 0.125f}, {0.125f, 0.125f, 0.125f}};
+        const Line* rows[3] = {&Means(y - 1), &Means(y), &Means(y + 1)};
+        for (int x = 0; x < cols; x += 8) {
+            const Float8 around = Weigh(rows, x, kNeighbours), own = LoadFloat8(rows[1]->At(x));
+            const Float8 apart = Max8(around / own, own / around) - 1;
+            const Float8 texture = InDoubles([](Double4 v) { return Limit(v / 0.1, 0, 1); }, apart);
+            StoreFloat8(line.At(x), (around == 0) | (own == 0) ? Float8{} : texture);
+        }
+        *line.At(0) = *line.At(cols - 1) = 0;
+    }
+
+    const Picture& m_Picture;
+    RowRing<Line, 3> m_Means;
+    RowRing<Line, 3> m_Texture;
+};
+
+}  // namespace
+
+void BlendByTexture(const Picture& target, const Picture& fine, const Picture& coarse, const Picture& original,
+                    const FColorFloat32& weights) {
+    constexpr float kAround[3][3] = {{0.25f, 0.5f, 0.25f}, {0.5f, 1, 0.5f}, {0.25f, 0.5f, 0.25f}};
+    const int cols = fine.GetCols(), rows = fine.GetRows();
+    auto highest = [all = AllColor8(weights)](const Color8& c) {
+        const Color8 weighted = all * c;
+        return Max8(Max8(weighted.r, weighted.g), weighted.b);
+    };
+    ForRowBands(static_cast<uint32_t>(rows), NumSysCores(), [&](int first, int last) {
+        Texture texture(fine);
+        RowResampler coarseRows(coarse, kDoubleSize, cols);
+        for (int y = first; y <= last; ++y) {
+            const FPixelClassFlt32RGB *from = fine.GetRowPtr(y), *before = original.GetRowPtr(y);
+            FPixelClassFlt32RGB* to = target.GetRowPtr(y);
+            if (y == 0 || y == rows - 1) {
+                std::copy_n(from, cols, to);
+                continue;
+            }
+            const Line* window[3] = {&texture.Row(y - 1), &texture.Row(y), &texture.Row(y + 1)};
+            const FPixelClassFlt32RGB* smooth = coarseRows.Row(y);
+            for (int x = 0; x < cols; x += 8) {
+                const int count = std::min(8, cols - x);
+                const Color8 own = LoadColor8(from + x, count), old = LoadColor8(before + x, count);
+                const Float8 shadows = Limit8(1 - FadeAt(Mean(own), 0, 0), 0, 1);
+                const Float8 detail = Min8(Limit8(Weigh(window, x, kAround), 0, 1), shadows);
+                const Float8 bright = Limit8((Mean(old) - 9000) / 2000, 0, 1);
+                const Color8 mixed = Blend(own, LoadColor8(smooth + x, count), Limit8(detail + bright, 0, 1));
+                const Float8 clipped = Limit8((Max8(highest(old), highest(mixed)) - 11000) / 3000, 0, 1);
+                StoreColor8(to + x, Blend(old, mixed, clipped), count);
+            }
+            to[0] = from[0];
+            to[cols - 1] = from[cols - 1];
+        }
+    });
+}
+
+void BlendImages(const Picture& target, const Picture& fine, const Picture& coarse, float leastWeight, float factor) {
+    // The less the larger the difference of the pictures, in steps from 0 to 3.
+    static const std::vector<float> kAgreement = [] {
+        std::vector<float> table(1024);
+        for (size_t i = 0; i < table.size(); ++i) table[i] = static_cast<float>(std::tanh(-3.0 * i / 1023)) + 1;
+        return table;
+    }();
+    const int cols = fine.GetCols();
+    ForRowBands(static_cast<uint32_t>(fine.GetRows()), NumSysCores(), [&](int first, int last) {
+        RowResampler coarseRows(coarse, kDoubleSize, cols);
+        for (int y = first; y <= last; ++y) {
+            const FPixelClassFlt32RGB *from = fine.GetRowPtr(y), *smooth = coarseRows.Row(y);
+            for (int x = 0; x < cols; x += 8) {
+                const int count = std::min(8, cols - x);
+                const Color8 own = LoadColor8(from + x, count), other = LoadColor8(smooth + x, count);
+                const Float8 brightest = Max8(Max8(own.r, own.g), own.b);
+                Float8 weight = FadeAt(brightest, 448.21875, 1);
+
+                auto power = [](Double4 d) {
+                    Double4 size = d < 0 ? -d : d;
+                    return size * Double4(_mm256_sqrt_pd(size));
+                };
+                const Color8 apart =
+                    ForChannels([&](Float8 a, Float8 b) { return InDoubles(power, a - b); }, other, own);
+                const Color8 ratio = apart / other;
+                const Float8 light =
+                    Min8(AllFloat8(2800), Max8(AllFloat8(200), Max8(Max8(other.r, other.g), other.b)) - 200);
+                const Float8 difference = light / 2800 * (ratio.r + ratio.g + ratio.b);
+                const Float8 step =
+                    InDoubles([](Double4 v) { return RoundHalfUp(v); }, Limit8(difference, 0, 3) / 3 * 1023);
+                const Int8 positive = (other.r > 0) & (other.g > 0) & (other.b > 0);
+                weight = positive ? weight * Gather8(kAgreement.data(), ToInt8(step), positive) : weight;
+
+                if (leastWeight > 0) weight = Max8(weight, AllFloat8(leastWeight));
+                weight = weight * factor;
+                StoreColor8(target.GetRowPtr(y) + x, Blend(other, own, weight), count);
+            }
+        }
+    });
+}
