@@ -1,0 +1,14 @@
+#pragma once
+
+#include "Library/lib_PixelProc2/Src/Parameters/StageParams.h"
+#include "Library/lib_PixelProc2/Src/Pixmaps/FPixmap.h"
+
+// Takes the colour cast out of places with many ghosts of highlights, in place: the more ghosts there are, the less
+// saturated pixels become, greens the most, blues not at all. Does nothing unless the request asks for it and its
+// camera needs it.
+
+// A picture that may be a window of the full frame.
+void Zt7GhostColorRemovalStage1(const FPixmapTemplate<FPixelClassFlt32RGB>& picture, const Zt7Stage1ProcParams& params);
+// A reduced picture of the whole frame.
+void Zt7GhostColorRemovalQuickDis(const FPixmapTemplate<FPixelClassFlt32RGB>& picture,
+                                  const Zt7Stage1ProcParams& params);
