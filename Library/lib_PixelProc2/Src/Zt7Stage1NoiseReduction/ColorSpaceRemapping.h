@@ -1,0 +1,11 @@
+#pragma once
+
+#include "Library/lib_PixelProc2/Src/Pixmaps/FPixmap.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/NoiseVariance.h"
+
+// Colours that the sensor sees keep certain relations between its layers; noise scatters them. Pulls green and then red
+// back to the nearest of these relations, as far as noise explains the distance. Blue stays, and so do pixels with a
+// channel that is not above 0. The pictures are two of one size. `gains` are those of the white balance, `frames` those
+// of a composition, null for a single exposure.
+void CSR(const FPixmapTemplate<FPixelClassFlt32RGB>& target, const FPixmapTemplate<FPixelClassFlt32RGB>& source,
+         const FColorFloat& gains, const PresentFrames* frames);
