@@ -1,0 +1,126 @@
+#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/Zt7Stage1NoiseReduction.h"
+
+#include <algorithm>
+
+#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/BilateralFilters.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/GhostColorRemoval.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/ImageBlending.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/LentMemory.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/LocalMean.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/Resampling.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/UVPrefilter.h"
+#include "Library/lib_Util/Src/FDebug.h"
+
+using namespace FPixelProc2;
+using Picture = FPixmapTemplate<FPixelClassFlt32RGB>;
+
+namespace {
+
+struct Pass {
+    BFData filter;
+    ColorNoiseModelOf<double> noise;
+    double darkest;  // the factor of the variance of black
+};
+
+// Pass 0 is at full size, pass 1 at half size.
+Pass SetUp(const Zt7Stage1ProcParams& params, const ColorNoiseModelOf<double>& noise, int pass) {
+    Pass setup;
+    setup.filter.m_iWindow = pass == 0 ? 11 : 31;
+    setup.filter.m_fNoiseScaling = params.m_fBFNoiseScaling[pass];
+    setup.filter.m_fWeightThreshold = pass == 0 ? 0.3f : 0.75f;
+    setup.filter.m_pCancel = params.m_pCancel;
+    if (params.m_bReducedRes) {
+        setup.filter.m_fNoiseScaling *= std::clamp(2 - params.m_fReduction, 1.1f, 2.5f);
+        setup.filter.m_iWindow = std::clamp(static_cast<int>(2 * params.m_fReduction * 31) | 1, 11, 31);
+        setup.filter.m_bShrinkWindow = true;
+        FDebugPrintf("Zt7Stage1NoiseReduction(): Scaled BF kernel: %d\n", setup.filter.m_iWindow);
+    }
+    // Pixels of half the size have a quarter of the variance, and so have those that were binned before.
+    setup.noise = noise * (pass == 0 ? 4.0 : 1.0) * (params.m_uiIterations > 1 ? 0.25 : 1.0);
+    setup.darkest = pass == 1 && params.m_bLongExposure ? 6 : 32;
+    return setup;
+}
+
+FSize HalfSizeOf(const Picture& picture) {
+    auto half = [](int size) { return ((size + 1) / 2 + 1) & ~1; };
+    return {half(picture.GetCols()), half(picture.GetRows())};
+}
+
+bool IsCancelled(const Zt7Stage1ProcParams& params) { return params.m_pCancel && *params.m_pCancel; }
+
+// Runs `reduce(target, source, pass, memory)` at one or both sizes and `blend(fine, coarse)`, which writes the output.
+template <class Reduce, class Blend>
+void RunPasses(const Picture& out, const Picture& in, const Zt7Stage1ProcParams& params,
+               const ColorNoiseModelOf<double>& noise, const Reduce& reduce, const Blend& blend) {
+    FDebugPrintf("Zt7Stage1NoiseReduction(): Using following params: \n");
+    for (int i = 0; i < 3; ++i)
+        FDebugPrintf("stData.m_fBFNoiseScaling[%d]: %f\n", i, static_cast<double>(params.m_fBFNoiseScaling[i]));
+    FDebugPrintf("stData.m_NoiseParams.m_fPGAGain: %f\n", static_cast<double>(params.m_NoiseParams.m_fPGAGain));
+    FDebugPrintf("stData.m_fReduction: %f\n", static_cast<double>(params.m_fReduction));
+
+    if (IsCancelled(params)) return;
+    WithLentMemory(params, [&](MEM_INFO& memory) {
+        if (params.m_bReducedRes) return reduce(out, in, SetUp(params, noise, 0), memory);
+        Scratch scratch(memory);
+        auto fine = scratch.CarveMap<FPixelClassFlt32RGB>(in.GetCols(), in.GetRows(), kStage1NoMemory);
+        reduce(fine, in, SetUp(params, noise, 0), memory);
+        if (IsCancelled(params)) return;
+        const FSize half = HalfSizeOf(in);
+        auto source = scratch.CarveMap<FPixelClassFlt32RGB>(half.GetCols(), half.GetRows(), kStage1NoMemory);
+        auto coarse = scratch.CarveMap<FPixelClassFlt32RGB>(half.GetCols(), half.GetRows(), kStage1NoMemory);
+        ResampleImage(source, in, kHalfSize);
+        reduce(coarse, source, SetUp(params, noise, 1), memory);
+        if (!IsCancelled(params)) blend(fine, coarse);
+    });
+    if (!IsCancelled(params)) Zt7GhostColorRemovalStage1(out, params);
+}
+
+}  // namespace
+
+void Zt7Stage1NoiseReduction(const Picture& out, const Picture& in, const Zt7Stage1ProcParams& params) {
+    const FColorFloat& sunlight = params.m_cfSunlightWBGains;
+    const bool validGains = IsFinite(sunlight) && sunlight.r != 0 && sunlight.g != 0 && sunlight.b != 0;
+    const FColorFloat gains = validGains ? sunlight : FColorFloat(1);
+    const bool highISO = params.m_NoiseParams.m_iISO >= 400;
+
+    auto reduce = [&](const Picture& target, const Picture& source, const Pass& pass, MEM_INFO& memory) {
+        const int cols = source.GetCols(), rows = source.GetRows();
+        {
+            Scratch scratch(memory);
+            auto guide = scratch.CarveMap<FPixelClassFlt32RGB>(cols, rows, kStage1NoMemory);
+            auto marks = scratch.CarveMap<FPixelClass8Mono>(cols, rows, kStage1NoMemory);
+            auto balanced = [](const NoiseModelOf<double>& noise, double gain) {
+                return NoiseModelOf<double>{noise.c0 * gain * gain, noise.c1 * gain, noise.c2};
+            };
+            const SensorNoise noise{
+                {balanced(pass.noise.r, gains.r), balanced(pass.noise.g, gains.g), balanced(pass.noise.b, gains.b)},
+                pass.darkest};
+            UV_ImageFilter(guide, marks, source, FColorFloat32(gains), noise);
+            BilateralFilterRGBZt7UVPrefilter(target, guide, marks, noise, FColorFloat32(gains), pass.filter);
+        }
+        if (!highISO || IsCancelled(params)) return;
+        Scratch scratch(memory);
+        auto edges = scratch.CarveMap<FPixelClassFlt32Mono>(cols, rows, kStage1NoMemory);
+        Zt7CreateEdgeMap(edges, source, pass.noise, 11, 3);
+        LocalMean(target, edges, 0.9f);
+    };
+    auto blend = [&](const Picture& fine, const Picture& coarse) {
+        if (!highISO) return BlendByTexture(out, fine, coarse, in, params.m_cfUnitColor);
+        if (params.m_bLongExposure) FDebugPrintf("Zt7Stage1NoiseReduction(): Long Exposure NR enabled\n");
+        BlendImages(out, fine, coarse, params.m_bLongExposure ? params.m_fLongExposureStrength : 0, 1);
+    };
+    RunPasses(out, in, params, kChromaNoise, reduce, blend);
+}
+
+void Zt7Stage1NoiseReduction(const Picture& out, const Picture& in, const Zt7Stage1ProcParams& params,
+                             const FrameStatistics& frames) {
+    const PresentFrames present = CalculateVarCurrent(frames);
+    auto reduce = [&](const Picture& target, const Picture& source, const Pass& pass, MEM_INFO&) {
+        BilateralFilterRGBZt7(target, source, pass.noise, present, pass.filter);
+    };
+    auto blend = [&](const Picture& fine, const Picture& coarse) {
+        BlendImages(out, fine, coarse, params.m_bLongExposure ? params.m_fLongExposureStrength : 0,
+                    params.m_fLevelValue);
+    };
+    RunPasses(out, in, params, kComposedNoise, reduce, blend);
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "Library/lib_PixelProc2/Src/Parameters/StageParams.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/NoiseVariance.h"
+
+// Takes the colour noise out of a preprocessed picture: in two passes, at full size for fine noise and at half size for
+// coarse noise; a reduced picture gets one. `out` and `in` have one size; `in` is only read. When the request is
+// cancelled, `out` is left half done. With too little scratch memory std::bad_alloc is thrown, and nothing is written.
+
+// Of a single exposure.
+void Zt7Stage1NoiseReduction(const FPixmapTemplate<FPixelClassFlt32RGB>& out,
+                             const FPixmapTemplate<FPixelClassFlt32RGB>& in, const Zt7Stage1ProcParams& params);
+// Of a composition of several frames.
+void Zt7Stage1NoiseReduction(const FPixmapTemplate<FPixelClassFlt32RGB>& out,
+                             const FPixmapTemplate<FPixelClassFlt32RGB>& in, const Zt7Stage1ProcParams& params,
+                             const FrameStatistics& frames);
+
+// The same for a black-and-white picture, in one pass that keeps more of the detail.
+void Zt7Stage1NoiseReductionMono(const FPixmapTemplate<FPixelClassFlt32RGB>& out,
+                                 const FPixmapTemplate<FPixelClassFlt32RGB>& in, const Zt7Stage1ProcParams& params);
+void Zt7Stage1NoiseReductionMono(const FPixmapTemplate<FPixelClassFlt32RGB>& out,
+                                 const FPixmapTemplate<FPixelClassFlt32RGB>& in, const Zt7Stage1ProcParams& params,
+                                 const FrameStatistics& frames);
+
+// A quick form for a first look. With too little scratch memory it only copies the picture.
+void Zt7Stage1NoiseReductionQuickDis(const FPixmapTemplate<FPixelClassFlt32RGB>& out,
+                                     const FPixmapTemplate<FPixelClassFlt32RGB>& in, const Zt7Stage1ProcParams& params);
