@@ -118,7 +118,9 @@ void Filter(const Picture& target, const Picture& source, const BFData& settings
             for (int x = 0; x < cols; x += 8) {
                 const Window window = {r + x, g + x, b + x, planes.GetLine(), radius, down, radius};
                 const Color8 center = {LoadFloat8(r + x), LoadFloat8(g + x), LoadFloat8(b + x)};
-                const Color8 factors = ForChannels([&](Float8 v) { return scale / v; }, varianceAt(center, x, y));
+                // Never below 0, whatever comes from a damaged file: steps are places in a table.
+                const Color8 factors =
+                    ForChannels([&](Float8 v) { return Max8(Float8{}, scale / v); }, varianceAt(center, x, y));
                 const Color8 mean = settings.m_bShrinkWindow ? AverageShrunk(window, center, factors, weights, square)
                                     : weights.limit <= kLargeWeights ? Average<true>(window, center, factors, weights)
                                                                      : Average<false>(window, center, factors, weights);

@@ -29,21 +29,10 @@ Float8 FadeAt(Float8 brightness, double black, int offset) {
                      brightness);
 }
 
-// A row of numbers that may be read beyond either end.
-class Line {
-public:
-    explicit Line(int cols) : m_afSamples(static_cast<size_t>(cols + 24)) {}
-    float* At(int x) { return &m_afSamples[static_cast<size_t>(8 + x)]; }
-    const float* At(int x) const { return &m_afSamples[static_cast<size_t>(8 + x)]; }
-
-private:
-    std::vector<float> m_afSamples;
-};
-
-Float8 Weigh(const Line* const (&rows)[3], int x, const float (&kernel)[3][3]) {
+Float8 Weigh(const PlanarRow* const (&rows)[3], int x, const float (&kernel)[3][3]) {
     Float8 sum{};
     for (int i = 0; i < 3; ++i)
-        for (int j = 0; j < 3; ++j) sum += kernel[i][j] * LoadFloat8(rows[i]->At(x - 1 + j));
+        for (int j = 0; j < 3; ++j) sum += kernel[i][j] * LoadFloat8(rows[i]->Plane(0) + x - 1 + j);
     return sum;
 }
 
@@ -52,41 +41,42 @@ Float8 Weigh(const Line* const (&rows)[3], int x, const float (&kernel)[3][3]) {
 class Texture {
 public:
     explicit Texture(const Picture& picture)
-        : m_Picture(picture), m_Means(Line(picture.GetCols())), m_Texture(Line(picture.GetCols())) {}
+        : m_Picture(picture), m_Means(1, picture.GetCols()), m_Texture(1, picture.GetCols()) {}
 
-    const Line& Row(int y) {
-        return m_Texture.Get(y, [this](Line& line, int row) { Make(line, row); });
+    const PlanarRow& Row(int y) {
+        return m_Texture.Get(y, [this](PlanarRow& row, int at) { Make(row, at); });
     }
 
 private:
-    const Line& Means(int y) {
-        return m_Means.Get(y, [this](Line& line, int row) {
+    const PlanarRow& Means(int y) {
+        return m_Means.Get(y, [this](PlanarRow& row, int at) {
             const int cols = m_Picture.GetCols();
             for (int x = 0; x < cols; x += 8)
-                StoreFloat8(line.At(x), Mean(LoadColor8(m_Picture.GetRowPtr(row) + x, std::min(8, cols - x))));
+                StoreFloat8(row.Plane(0) + x, Mean(LoadColor8(m_Picture.PixelAt(x, at), std::min(8, cols - x))));
         });
     }
 
-    void Make(Line& line, int y) {
+    void Make(PlanarRow& row, int y) {
         const int cols = m_Picture.GetCols();
+        float* to = row.Plane(0);
         if (y == 0 || y == m_Picture.GetRows() - 1) {
-            std::fill_n(line.At(0), cols, 0.f);
+            std::fill_n(to, cols, 0.f);
             return;
         }
         constexpr float kNeighbours[3][3] = {{0.125f, 0.125f, 0.125f}, {0.125f, 0, 0.125f}, {0.125f, 0.125f, 0.125f}};
-        const Line* rows[3] = {&Means(y - 1), &Means(y), &Means(y + 1)};
+        const PlanarRow* rows[3] = {&Means(y - 1), &Means(y), &Means(y + 1)};
         for (int x = 0; x < cols; x += 8) {
-            const Float8 around = Weigh(rows, x, kNeighbours), own = LoadFloat8(rows[1]->At(x));
+            const Float8 around = Weigh(rows, x, kNeighbours), own = LoadFloat8(rows[1]->Plane(0) + x);
             const Float8 apart = Max8(around / own, own / around) - 1;
             const Float8 texture = InDoubles([](Double4 v) { return Limit(v / 0.1, 0, 1); }, apart);
-            StoreFloat8(line.At(x), (around == 0) | (own == 0) ? Float8{} : texture);
+            StoreFloat8(to + x, Only8((around != 0) & (own != 0), texture));
         }
-        *line.At(0) = *line.At(cols - 1) = 0;
+        to[0] = to[cols - 1] = 0;
     }
 
     const Picture& m_Picture;
-    RowRing<Line, 3> m_Means;
-    RowRing<Line, 3> m_Texture;
+    RowRing<3> m_Means;
+    RowRing<3> m_Texture;
 };
 
 }  // namespace
@@ -109,7 +99,7 @@ void BlendByTexture(const Picture& target, const Picture& fine, const Picture& c
                 std::copy_n(from, cols, to);
                 continue;
             }
-            const Line* window[3] = {&texture.Row(y - 1), &texture.Row(y), &texture.Row(y + 1)};
+            const PlanarRow* window[3] = {&texture.Row(y - 1), &texture.Row(y), &texture.Row(y + 1)};
             const FPixelClassFlt32RGB* smooth = coarseRows.Row(y);
             for (int x = 0; x < cols; x += 8) {
                 const int count = std::min(8, cols - x);

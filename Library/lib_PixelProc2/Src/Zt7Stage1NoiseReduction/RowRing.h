@@ -1,26 +1,52 @@
 #pragma once
 
+#include <algorithm>
 #include <vector>
 
-// Keeps the last rows that were made for a window moving downwards, so that each is made once.
-template <class Row, int size>
-class RowRing {
-public:
-    explicit RowRing(const Row& empty) : m_aSlots(size, {-1, empty}) {}
+#include "Library/lib_PixelProc2/Src/Work/ColorLanes.h"
 
-    // Row `y`, from 0; `make(row, y)` fills it if it isn't there.
-    template <class Make>
-    const Row& Get(int y, const Make& make) {
-        Slot& slot = m_aSlots[static_cast<size_t>(y % size)];
-        if (slot.y != y) make(slot.row, y);
-        slot.y = y;
-        return slot.row;
+// For filters that look at a few rows around a pixel and make what they need of them on their way down.
+
+// A row of numbers in planes. Up to 8 columns may be read and written beyond either end.
+class PlanarRow {
+public:
+    PlanarRow(int planes, int cols) : m_iLine(cols + 24), m_afSamples(static_cast<size_t>(planes * m_iLine)) {}
+
+    float* Plane(int plane) { return &m_afSamples[static_cast<size_t>(plane * m_iLine + 8)]; }  // column 0
+    const float* Plane(int plane) const { return const_cast<PlanarRow*>(this)->Plane(plane); }
+
+    // Eight pixels whose colours begin at a plane.
+    Color8 At(int plane, int x) const {
+        const float* from = Plane(plane) + x;
+        return {LoadFloat8(from), LoadFloat8(from + m_iLine), LoadFloat8(from + 2 * m_iLine)};
+    }
+    void Set(int plane, int x, const Color8& c) {
+        float* to = Plane(plane) + x;
+        StoreFloat8(to, c.r);
+        StoreFloat8(to + m_iLine, c.g);
+        StoreFloat8(to + 2 * m_iLine, c.b);
     }
 
 private:
-    struct Slot {
-        int y;
-        Row row;
-    };
-    std::vector<Slot> m_aSlots;
+    int m_iLine;
+    std::vector<float> m_afSamples;
+};
+
+// Keeps the last rows that were made, so that each is made once.
+template <int size>
+class RowRing {
+public:
+    RowRing(int planes, int cols) : m_aRows(size, {-1, PlanarRow(planes, cols)}) {}
+
+    // Row `y`, from 0; `make(row, y)` fills it if it isn't there.
+    template <class Make>
+    const PlanarRow& Get(int y, const Make& make) {
+        auto& [inRing, row] = m_aRows[static_cast<size_t>(y % size)];
+        if (inRing != y) make(row, y);
+        inRing = y;
+        return row;
+    }
+
+private:
+    std::vector<std::pair<int, PlanarRow>> m_aRows;
 };

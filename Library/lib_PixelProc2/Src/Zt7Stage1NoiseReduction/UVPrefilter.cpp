@@ -2,44 +2,15 @@
 
 #include <algorithm>
 #include <cmath>
-#include <vector>
 
 #include "Library/lib_PixelProc2/Src/Color/YuvConversion.h"
 #include "Library/lib_PixelProc2/Src/Work/DoThreadedPix.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/RowRing.h"
 
 namespace {
 
-// A row of the white-balanced picture as planes, as it is and in luma and chroma, with room to read beside it.
-class Row {
-public:
-    explicit Row(int cols) : m_iLine(cols + 24), m_afSamples(static_cast<size_t>(6 * m_iLine)) {}
-
-    void Fill(const FPixelClassFlt32RGB* from, int cols, const Color8& gains) {
-        for (int x = 0; x < cols; x += 8) {
-            Color8 rgb = LoadColor8(from + x, std::min(8, cols - x)) * gains;
-            Store(0, x, rgb);
-            Store(3, x, ConvertInDoubles(RGB2YUV<Double4>, rgb));
-        }
-    }
-    Color8 Rgb(int x) const { return {Load(0, x), Load(1, x), Load(2, x)}; }
-    Color8 Yuv(int x) const { return {Load(3, x), Load(4, x), Load(5, x)}; }
-    FColorFloat32 At(int x) const { return {Load(0, x)[0], Load(1, x)[0], Load(2, x)[0]}; }
-
-private:
-    static constexpr int kLeft = 8;
-    Float8 Load(int plane, int x) const {
-        return LoadFloat8(&m_afSamples[static_cast<size_t>(plane * m_iLine + kLeft + x)]);
-    }
-    void Store(int plane, int x, const Color8& c) {
-        float* to = &m_afSamples[static_cast<size_t>(plane * m_iLine + kLeft + x)];
-        StoreFloat8(to, c.r);
-        StoreFloat8(to + m_iLine, c.g);
-        StoreFloat8(to + 2 * m_iLine, c.b);
-    }
-
-    int m_iLine;
-    std::vector<float> m_afSamples;
-};
+// Planes of the white-balanced picture.
+constexpr int kRgb = 0, kYuv = 3, kPlanes = 6;
 
 // What the filter goes by, in levels of the white-balanced picture.
 struct Limits {
@@ -61,17 +32,17 @@ struct Smoothed {
     Int8 mark;
 };
 
-// Eight pixels from column x on, in the middle one of three rows.
-Smoothed Smooth(const Row* const (&rows)[3], int x, const SensorNoise& noise, const Limits& limits) {
+// Eight pixels from column x on, in the middle one of three rows. Those that are not `inside` the picture stay.
+Smoothed Smooth(const PlanarRow* const (&rows)[3], int x, Int8 inside, const SensorNoise& noise, const Limits& limits) {
     constexpr float kTap = 1 / 9.f;
-    const Color8 center = rows[1]->Rgb(x), variance = noise.Estimate_Noise_Variance(center);
+    const Color8 center = rows[1]->At(kRgb, x), variance = noise.Estimate_Noise_Variance(center);
     Color8 mean{}, meanYuv{};
     Int8 farRed{}, farGreen{}, farBlue{};  // how many pixels differ by more than noise, counted downwards
-    for (const Row* row : rows)
+    for (const PlanarRow* row : rows)
         for (int dx = -1; dx <= 1; ++dx) {
-            const Color8 rgb = row->Rgb(x + dx), apart = rgb - center, squared = apart * apart;
+            const Color8 rgb = row->At(kRgb, x + dx), apart = rgb - center, squared = apart * apart;
             mean = mean + rgb * AllFloat8(kTap);
-            meanYuv = meanYuv + row->Yuv(x + dx) * AllFloat8(kTap);
+            meanYuv = meanYuv + row->At(kYuv, x + dx) * AllFloat8(kTap);
             farRed += squared.r > variance.r;
             farGreen += squared.g > variance.g;
             farBlue += squared.b > variance.b;
@@ -84,7 +55,7 @@ Smoothed Smooth(const Row* const (&rows)[3], int x, const SensorNoise& noise, co
     auto nearOne = [](Float8 ratio) { return (ratio > 0.95f) & (ratio <= 1.05f); };
     const Int8 grey =
         bright & (mean.r >= 1) & (mean.g >= 1) & (mean.b >= 1) & nearOne(mean.r / mean.b) & nearOne(mean.g / mean.b);
-    const Int8 smooth = ~bright | ~structure | grey;
+    const Int8 smooth = inside & (~bright | ~structure | grey);
     const Int8 mark = smooth & (grey ? Int8{} + 2 : luma > limits.mark ? Int8{} : Int8{} + 1);
 
     // The luma that fades colours out has 16 bits.
@@ -94,7 +65,7 @@ Smoothed Smooth(const Row* const (&rows)[3], int x, const SensorNoise& noise, co
                         : whole < end             ? (end - whole) / limits.fadeWidth
                                                   : Float8{};
     const Float8 weight = mark == 2 ? AllFloat8(1) : fade;
-    const Color8 filtered = ConvertInDoubles(YUV2RGB<Double4>, {rows[1]->Yuv(x).r, meanYuv.g, meanYuv.b});
+    const Color8 filtered = ConvertInDoubles(YUV2RGB<Double4>, {rows[1]->At(kYuv, x).r, meanYuv.g, meanYuv.b});
     auto rest = [](Double4 color, Double4 w) { return color * (1 - w); };
     auto blend = [&](Float8 f, Float8 c) { return f * weight + InDoubles(rest, c, weight); };
     return {Select8(mark == 0, center, ForChannels(blend, filtered, center)), mark};
@@ -109,26 +80,24 @@ void UV_ImageFilter(const FPixmapTemplate<FPixelClassFlt32RGB>& guide, const FPi
     const Limits limits(gains, noise);
     const Color8 allGains = AllColor8(gains);
     ForRowBands(static_cast<uint32_t>(rows), NumSysCores(), [&](int first, int last) {
-        std::vector<Row> ring(3, Row(cols));
-        auto fill = [&](int y) {
-            if (y >= 0 && y < rows) ring[static_cast<size_t>(y % 3)].Fill(source.GetRowPtr(y), cols, allGains);
+        RowRing<3> ring(kPlanes, cols);
+        auto balance = [&](PlanarRow& row, int y) {
+            for (int x = 0; x < cols; x += 8) {
+                const Color8 rgb = LoadColor8(source.PixelAt(x, y), std::min(8, cols - x)) * allGains;
+                row.Set(kRgb, x, rgb);
+                row.Set(kYuv, x, ConvertInDoubles(RGB2YUV<Double4>, rgb));
+            }
         };
-        fill(first - 1);
-        fill(first);
         for (int y = first; y <= last; ++y) {
-            fill(y + 1);
-            const Row* window[3] = {&ring[static_cast<size_t>((y + 2) % 3)], &ring[static_cast<size_t>(y % 3)],
-                                    &ring[static_cast<size_t>((y + 1) % 3)]};
-            const bool edge = y == 0 || y == rows - 1;
+            const PlanarRow* window[3] = {&ring.Get(std::max(y - 1, 0), balance), &ring.Get(y, balance),
+                                          &ring.Get(std::min(y + 1, rows - 1), balance)};
             for (int x = 0; x < cols; x += 8) {
                 const int count = std::min(8, cols - x);
-                Smoothed pixels = edge ? Smoothed{window[1]->Rgb(x), {}} : Smooth(window, x, noise, limits);
-                StoreColor8(guide.GetRowPtr(y) + x, pixels.rgb, count);
+                const Int8 column = Int8{0, 1, 2, 3, 4, 5, 6, 7} + x;
+                const Int8 inside = y > 0 && y < rows - 1 ? (column > 0) & (column < cols - 1) : Int8{};
+                const Smoothed pixels = Smooth(window, x, inside, noise, limits);
+                StoreColor8(guide.PixelAt(x, y), pixels.rgb, count);
                 for (int i = 0; i < count; ++i) *marks.PixelAt(x + i, y) = static_cast<uint8_t>(pixels.mark[i]);
-            }
-            for (int x : {0, cols - 1}) {
-                *guide.PixelAt(x, y) = window[1]->At(x);
-                *marks.PixelAt(x, y) = 0;
             }
         }
     });
