@@ -4,6 +4,7 @@
 #include <limits>
 #include <vector>
 
+#include "Library/lib_PixelProc2/Src/Color/FColorMatrix.h"
 #include "Library/lib_PixelProc2/Src/Work/ColorLanes.h"
 #include "Library/lib_PixelProc2/Src/Work/DoThreadedPix.h"
 #include "Library/lib_PixelProc2/Src/Work/PaddedPlanes.h"
@@ -107,8 +108,10 @@ private:
 
 void CSR(const FPixmapTemplate<FPixelClassFlt32RGB>& target, const FPixmapTemplate<FPixelClassFlt32RGB>& source,
          const FColorFloat& gains, const PresentFrames* frames) {
-    const bool valid = IsFinite(gains) && gains.r != 0 && gains.g != 0 && gains.b != 0;
-    const FColorFloat32 gain(valid ? gains : FColorFloat(1));
+    constexpr FColorFloat kNoGains(1);
+    FColorFloat validGains = gains;
+    ValidateWBGain(&validGains, &kNoGains);
+    const FColorFloat32 gain(validGains);
     const int cols = source.GetCols(), rows = source.GetRows();
     ForRowBands(static_cast<uint32_t>(rows), NumSysCores(), [&](int first, int last) {
         const PaddedPlanes planes(source, first, last, 2, 2);

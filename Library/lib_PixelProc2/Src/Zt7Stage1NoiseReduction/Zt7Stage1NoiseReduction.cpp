@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Library/lib_PixelProc2/Src/Color/FColorMatrix.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/BilateralFilters.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/GhostColorRemoval.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/ImageBlending.h"
@@ -15,6 +16,8 @@ using namespace FPixelProc2;
 using Picture = FPixmapTemplate<FPixelClassFlt32RGB>;
 
 namespace {
+
+constexpr FColorFloat kNoGains(1);
 
 struct Pass {
     BFData filter;
@@ -48,6 +51,13 @@ FSize HalfSizeOf(const Picture& picture) {
 
 bool IsCancelled(const Zt7Stage1ProcParams& params) { return params.m_pCancel && *params.m_pCancel; }
 
+// A long exposure has so much noise that the fine picture never stands alone.
+float LeastCoarsePart(const Zt7Stage1ProcParams& params) {
+    if (!params.m_bLongExposure) return 0;
+    FDebugPrintf("Zt7Stage1NoiseReduction(): Long Exposure NR enabled\n");
+    return params.m_fLongExposureStrength;
+}
+
 // Runs `reduce(target, source, pass, memory)` at one or both sizes and `blend(fine, coarse)`, which writes the output.
 template <class Reduce, class Blend>
 void RunPasses(const Picture& out, const Picture& in, const Zt7Stage1ProcParams& params,
@@ -75,39 +85,43 @@ void RunPasses(const Picture& out, const Picture& in, const Zt7Stage1ProcParams&
     if (!IsCancelled(params)) Zt7GhostColorRemovalStage1(out, params);
 }
 
+// Averages colours that differ by noise, in the white balance of sunlight.
+void AverageColors(const Picture& target, const Picture& source, const Pass& pass, const FColorFloat& gains,
+                   MEM_INFO& memory) {
+    Scratch scratch(memory);
+    auto guide = scratch.CarveMap<FPixelClassFlt32RGB>(source.GetCols(), source.GetRows(), kStage1NoMemory);
+    auto marks = scratch.CarveMap<FPixelClass8Mono>(source.GetCols(), source.GetRows(), kStage1NoMemory);
+    auto balanced = [](const NoiseModelOf<double>& noise, double gain) {
+        return NoiseModelOf<double>{noise.c0 * gain * gain, noise.c1 * gain, noise.c2};
+    };
+    const SensorNoise noise{
+        {balanced(pass.noise.r, gains.r), balanced(pass.noise.g, gains.g), balanced(pass.noise.b, gains.b)},
+        pass.darkest};
+    UV_ImageFilter(guide, marks, source, FColorFloat32(gains), noise);
+    BilateralFilterRGBZt7UVPrefilter(target, guide, marks, noise, FColorFloat32(gains), pass.filter);
+}
+
+void SmoothFlatPlaces(const Picture& target, const Picture& source, const Pass& pass, MEM_INFO& memory) {
+    Scratch scratch(memory);
+    auto edges = scratch.CarveMap<FPixelClassFlt32Mono>(source.GetCols(), source.GetRows(), kStage1NoMemory);
+    Zt7CreateEdgeMap(edges, source, pass.noise, 11, 3);
+    LocalMean(target, edges, 0.9f);
+}
+
 }  // namespace
 
 void Zt7Stage1NoiseReduction(const Picture& out, const Picture& in, const Zt7Stage1ProcParams& params) {
-    const FColorFloat& sunlight = params.m_cfSunlightWBGains;
-    const bool validGains = IsFinite(sunlight) && sunlight.r != 0 && sunlight.g != 0 && sunlight.b != 0;
-    const FColorFloat gains = validGains ? sunlight : FColorFloat(1);
+    FColorFloat gains = params.m_cfSunlightWBGains;
+    ValidateWBGain(&gains, &kNoGains);
     const bool highISO = params.m_NoiseParams.m_iISO >= 400;
 
     auto reduce = [&](const Picture& target, const Picture& source, const Pass& pass, MEM_INFO& memory) {
-        const int cols = source.GetCols(), rows = source.GetRows();
-        {
-            Scratch scratch(memory);
-            auto guide = scratch.CarveMap<FPixelClassFlt32RGB>(cols, rows, kStage1NoMemory);
-            auto marks = scratch.CarveMap<FPixelClass8Mono>(cols, rows, kStage1NoMemory);
-            auto balanced = [](const NoiseModelOf<double>& noise, double gain) {
-                return NoiseModelOf<double>{noise.c0 * gain * gain, noise.c1 * gain, noise.c2};
-            };
-            const SensorNoise noise{
-                {balanced(pass.noise.r, gains.r), balanced(pass.noise.g, gains.g), balanced(pass.noise.b, gains.b)},
-                pass.darkest};
-            UV_ImageFilter(guide, marks, source, FColorFloat32(gains), noise);
-            BilateralFilterRGBZt7UVPrefilter(target, guide, marks, noise, FColorFloat32(gains), pass.filter);
-        }
-        if (!highISO || IsCancelled(params)) return;
-        Scratch scratch(memory);
-        auto edges = scratch.CarveMap<FPixelClassFlt32Mono>(cols, rows, kStage1NoMemory);
-        Zt7CreateEdgeMap(edges, source, pass.noise, 11, 3);
-        LocalMean(target, edges, 0.9f);
+        AverageColors(target, source, pass, gains, memory);
+        if (highISO && !IsCancelled(params)) SmoothFlatPlaces(target, source, pass, memory);
     };
     auto blend = [&](const Picture& fine, const Picture& coarse) {
         if (!highISO) return BlendByTexture(out, fine, coarse, in, params.m_cfUnitColor);
-        if (params.m_bLongExposure) FDebugPrintf("Zt7Stage1NoiseReduction(): Long Exposure NR enabled\n");
-        BlendImages(out, fine, coarse, params.m_bLongExposure ? params.m_fLongExposureStrength : 0, 1);
+        BlendImages(out, fine, coarse, LeastCoarsePart(params), 1);
     };
     RunPasses(out, in, params, kChromaNoise, reduce, blend);
 }
@@ -119,8 +133,7 @@ void Zt7Stage1NoiseReduction(const Picture& out, const Picture& in, const Zt7Sta
         BilateralFilterRGBZt7(target, source, pass.noise, present, pass.filter);
     };
     auto blend = [&](const Picture& fine, const Picture& coarse) {
-        BlendImages(out, fine, coarse, params.m_bLongExposure ? params.m_fLongExposureStrength : 0,
-                    params.m_fLevelValue);
+        BlendImages(out, fine, coarse, LeastCoarsePart(params), params.m_fLevelValue);
     };
     RunPasses(out, in, params, kComposedNoise, reduce, blend);
 }
