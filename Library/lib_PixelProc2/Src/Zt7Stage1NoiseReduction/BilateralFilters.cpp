@@ -49,6 +49,9 @@ int RadiusAt(float brightest, int radius) {
     return std::min(own + own % 2, radius);
 }
 
+// In which directions windows shrink. Only square ones repeat the picture's last row below it.
+enum class Shrinks { AllRound, Sideways, SidewaysAndUp };
+
 // The windows around eight neighbouring pixels.
 struct Window {
     const float *r, *g, *b;  // the first of the pixels in padded planes
@@ -57,15 +60,16 @@ struct Window {
 };
 
 // The mean of what looks like the centre. `factors` take squared differences to steps of the weights. With `ownReach`
-// each lane leaves out what is farther off than its `reach`; with `acrossOnly` rows always count.
+// each lane leaves out what is farther off than its `reach`, in the directions in which windows shrink.
 template <bool largeWeights, bool ownReach = false>
 Color8 Average(const Window& window, const Color8& center, const Color8& factors, const RangeWeights& weights,
-               Int8 reach = Int8{}, bool acrossOnly = false) {
+               Int8 reach = Int8{}, Shrinks shrinks = {}) {
     const Float8 limit = AllFloat8(weights.limit);
     Float8 weightSum{};
     Color8 sum{};
     for (int dy = -window.up; dy <= window.down; ++dy) {
         const int64_t row = dy * window.line;
+        const bool shrinksHere = shrinks == Shrinks::AllRound || (shrinks == Shrinks::SidewaysAndUp && dy < 0);
         for (int dx = -window.side; dx <= window.side; ++dx) {
             const Color8 color = {LoadFloat8(window.r + row + dx), LoadFloat8(window.g + row + dx),
                                   LoadFloat8(window.b + row + dx)};
@@ -73,7 +77,7 @@ Color8 Average(const Window& window, const Color8& center, const Color8& factors
             const Color8 distance = factors * (apart * apart);
             const Float8 step = distance.r + distance.g + distance.b + 0.5f;
             Int8 counts = step < limit;  // before the conversion: far colours don't fit whole numbers
-            if constexpr (ownReach) counts &= reach >= std::max(std::abs(dx), acrossOnly ? 0 : std::abs(dy));
+            if constexpr (ownReach) counts &= reach >= std::max(std::abs(dx), shrinksHere ? std::abs(dy) : 0);
             const Float8 weight =
                 largeWeights ? Only8(counts, LargeWeight(step)) : Gather8(weights.weight, ToInt8(step), counts);
             weightSum += weight;
@@ -83,9 +87,9 @@ Color8 Average(const Window& window, const Color8& center, const Color8& factors
     return Select8(weightSum > 0, ForChannels([&](Float8 s) { return s / weightSum; }, sum), center);
 }
 
-// The same where windows shrink with brightness: to the sides, and with `square` in height too.
+// The same where windows shrink with brightness.
 Color8 AverageShrunk(Window window, const Color8& center, const Color8& factors, const RangeWeights& weights,
-                     bool square) {
+                     Shrinks shrinks) {
     const Float8 brightest = Max8(Max8(center.r, center.g), center.b);
     Int8 reach;
     int narrowest = window.side, widest = 0;
@@ -95,15 +99,15 @@ Color8 AverageShrunk(Window window, const Color8& center, const Color8& factors,
         widest = std::max(widest, reach[i]);
     }
     window.side = widest;
-    if (square) window.up = window.down = widest;
+    if (shrinks != Shrinks::Sideways) window.up = widest;
+    if (shrinks == Shrinks::AllRound) window.down = widest;
     if (narrowest == widest) return Average<false>(window, center, factors, weights);
-    return Average<false, true>(window, center, factors, weights, reach, !square);
+    return Average<false, true>(window, center, factors, weights, reach, shrinks);
 }
 
-// `varianceAt(center, x, y)` gives the noise of eight pixels, `finish(mean)` what is written. At the picture's bottom
-// `square` windows repeat the last row; others end there.
+// `varianceAt(center, x, y)` gives the noise of eight pixels, `finish(mean)` what is written.
 template <class VarianceAt, class Finish>
-void Filter(const Picture& target, const Picture& source, const BFData& settings, bool square,
+void Filter(const Picture& target, const Picture& source, const BFData& settings, Shrinks shrinks,
             const VarianceAt& varianceAt, const Finish& finish) {
     const RangeWeights weights(settings.m_fWeightThreshold);
     const float scale = 2047 / (8 / settings.m_fNoiseScaling);
@@ -114,14 +118,14 @@ void Filter(const Picture& target, const Picture& source, const BFData& settings
         for (int y = first; y <= last; ++y) {
             if (settings.m_pCancel && *settings.m_pCancel) return;
             const float *r = planes.Row(0, y), *g = planes.Row(1, y), *b = planes.Row(2, y);
-            const int down = square ? radius : std::min(radius, rows - 1 - y);
+            const int down = shrinks == Shrinks::AllRound ? radius : std::min(radius, rows - 1 - y);
             for (int x = 0; x < cols; x += 8) {
                 const Window window = {r + x, g + x, b + x, planes.GetLine(), radius, down, radius};
                 const Color8 center = {LoadFloat8(r + x), LoadFloat8(g + x), LoadFloat8(b + x)};
                 // Never below 0, whatever comes from a damaged file: steps are places in a table.
                 const Color8 factors =
                     ForChannels([&](Float8 v) { return Max8(Float8{}, scale / v); }, varianceAt(center, x, y));
-                const Color8 mean = settings.m_bShrinkWindow ? AverageShrunk(window, center, factors, weights, square)
+                const Color8 mean = settings.m_bShrinkWindow ? AverageShrunk(window, center, factors, weights, shrinks)
                                     : weights.limit <= kLargeWeights ? Average<true>(window, center, factors, weights)
                                                                      : Average<false>(window, center, factors, weights);
                 StoreColor8(target.GetRowPtr(y) + x, finish(mean), std::min(8, cols - x));
@@ -154,13 +158,13 @@ void BilateralFilterRGBZt7UVPrefilter(const Picture& target, const Picture& guid
         return Select8(marked, {mixed(m), mixed(m + 3), mixed(m + 6)}, variance);
     };
     const Color8 all = AllColor8(gains);
-    Filter(target, guide, settings, true, varianceAt, [&](const Color8& mean) { return mean / all; });
+    Filter(target, guide, settings, Shrinks::AllRound, varianceAt, [&](const Color8& mean) { return mean / all; });
 }
 
 void BilateralFilterRGBZt7(const Picture& target, const Picture& source, const SensorNoise& noise,
                            const BFData& settings) {
     auto varianceAt = [&](const Color8& center, int, int) { return noise.Estimate_Noise_Variance(center); };
-    Filter(target, source, settings, false, varianceAt, [](const Color8& mean) { return mean; });
+    Filter(target, source, settings, Shrinks::Sideways, varianceAt, [](const Color8& mean) { return mean; });
 }
 
 void BilateralFilterRGBZt7(const Picture& target, const Picture& source, const ColorNoiseModelOf<double>& noise,
@@ -168,5 +172,20 @@ void BilateralFilterRGBZt7(const Picture& target, const Picture& source, const C
     auto varianceAt = [&](const Color8& center, int, int) {
         return CalculateNoiseVar(ForChannels([](Float8 v) { return Max8(v, Float8{}); }, center), noise, frames);
     };
-    Filter(target, source, settings, false, varianceAt, [](const Color8& mean) { return mean; });
+    Filter(target, source, settings, Shrinks::Sideways, varianceAt, [](const Color8& mean) { return mean; });
+}
+
+void BilateralFilterRGBZt7Preview(const Picture& target, const Picture& source, const SensorNoise& noise,
+                                  const FPixmapTemplate<FPixelClassFlt32Mono>* gains, const PresentFrames* frames,
+                                  const BFData& settings) {
+    auto varianceAt = [&](const Color8& center, int x, int y) {
+        Float8 undo = AllFloat8(1);
+        for (int i = 0; gains && i < std::min(8, source.GetCols() - x); ++i)
+            if (const float gain = *gains->PixelAt(x + i, y); gain > 0) undo[i] = 1 / gain;
+        const Color8 color = ForChannels([](Float8 v) { return Max8(v, Float8{}); }, center);
+        const Color8 variance =
+            frames ? CalculateNoiseVar(color, noise.model, *frames) : noise.Estimate_Noise_Variance(color * undo);
+        return ForChannels([undo](Float8 v) { return v / (undo * undo); }, variance);
+    };
+    Filter(target, source, settings, Shrinks::SidewaysAndUp, varianceAt, [](const Color8& mean) { return mean; });
 }

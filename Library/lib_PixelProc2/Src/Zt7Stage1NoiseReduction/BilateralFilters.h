@@ -36,3 +36,11 @@ void BilateralFilterRGBZt7(const FPixmapTemplate<FPixelClassFlt32RGB>& target,
                            const FPixmapTemplate<FPixelClassFlt32RGB>& source,
                            const FPixelProc2::ColorNoiseModelOf<double>& noise, const PresentFrames& frames,
                            const BFData& settings);
+
+// For previews by other callers; no stage needs it. `gains` (may be null) are what the pixels of the picture were
+// multiplied by since the noise model held; `frames` (may be null) are those of a composition. Where windows shrink,
+// they do so above a pixel and to its sides.
+void BilateralFilterRGBZt7Preview(const FPixmapTemplate<FPixelClassFlt32RGB>& target,
+                                  const FPixmapTemplate<FPixelClassFlt32RGB>& source, const SensorNoise& noise,
+                                  const FPixmapTemplate<FPixelClassFlt32Mono>* gains, const PresentFrames* frames,
+                                  const BFData& settings);

@@ -38,7 +38,7 @@ TEST(BilateralFilter, ComesToTheSameBitsAsPixelByPixel) {
         EXPECT_TRUE(Same(result, ByPixel(cols, rows, [&](int x, int y) {
                              FColorFloat32 variance =
                                  First(noise.Estimate_Noise_Variance(AllColor8(*source.PixelAt(x, y))));
-                             return PlainBilateral(source, x, y, variance, settings, false);
+                             return PlainBilateral(source, x, y, variance, settings, false, false);
                          })));
 
         BilateralFilterRGBZt7(result, source, FPixelProc2::kComposedNoise, frames, settings);
@@ -47,7 +47,7 @@ TEST(BilateralFilter, ComesToTheSameBitsAsPixelByPixel) {
                              color = {std::max(0.f, color.r), std::max(0.f, color.g), std::max(0.f, color.b)};
                              return PlainBilateral(source, x, y,
                                                    CalculateNoiseVar(color, FPixelProc2::kComposedNoise, frames),
-                                                   settings, false);
+                                                   settings, false, false);
                          })));
     }
 }
@@ -68,9 +68,29 @@ TEST(BilateralFilter, AfterThePrefilterMixesTheNoiseOfMarkedPixelsAndUndoesTheGa
                                  v = {mix(0.1440004023245225, 0.3828545816329895, 0.014439858093753227),
                                       mix(0.10394208867656735, 0.35594662117735154, 0.01666031421879885),
                                       mix(0.09933340423738898, 0.3828538306536156, 0.10021776990222239)};
-                             Rgb color = PlainBilateral(guide, x, y, v, settings, true);
+                             Rgb color = PlainBilateral(guide, x, y, v, settings, true, true);
                              return Rgb{{color.r / 1.5f, color.g, color.b / 1.25f}};
                          })));
+    }
+}
+
+TEST(BilateralFilter, ForPreviewsKnowsGainsThatWereApplied) {
+    const SensorNoise noise{FPixelProc2::kChromaNoise * 4.0, 32};
+    for (const auto& [cols, rows, settings] : kCases) {
+        const ColorPicture source = Scene(cols, rows);
+        const auto gains = Paint<FPixelClassFlt32Mono>(cols, rows, Noise(0.5, 2));
+        ColorPicture result(cols, rows);
+        BilateralFilterRGBZt7Preview(result, source, noise, &gains, nullptr, settings);
+        EXPECT_TRUE(Same(
+            result, ByPixel(cols, rows, [&](int x, int y) {
+                const float undo = 1 / *gains.PixelAt(x, y);
+                const FColorFloat32 color = *source.PixelAt(x, y);
+                auto raw = [undo](float v) { return std::max(v, 0.f) * undo; };
+                const FColorFloat32 v =
+                    First(noise.Estimate_Noise_Variance(AllColor8({raw(color.r), raw(color.g), raw(color.b)})));
+                const float square = undo * undo;
+                return PlainBilateral(source, x, y, {v.r / square, v.g / square, v.b / square}, settings, true, false);
+            })));
     }
 }
 

@@ -6,9 +6,9 @@
 #include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/BilateralFilters.h"
 #include "tests/Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/Colors.h"
 
-// One pixel, neighbour by neighbour. Square windows shrink in both directions and repeat the last row below it.
+// One pixel, neighbour by neighbour. Windows that shrink downwards repeat the last row below it.
 inline Rgb PlainBilateral(const ColorPicture& source, int x, int y, const FColorFloat32& variance,
-                          const BFData& settings, bool square) {
+                          const BFData& settings, bool shrinksUp, bool shrinksDown) {
     const Rgb center = *source.PixelAt(x, y);
     int radius = settings.m_iWindow / 2, side = radius;
     if (settings.m_bShrinkWindow) {
@@ -17,7 +17,8 @@ inline Rgb PlainBilateral(const ColorPicture& source, int x, int y, const FColor
         side = static_cast<int>(fade * (radius - 5) + 5);
         side = std::min(side % 2 ? side + 1 : side, radius);
     }
-    const int up = square ? side : radius, bottom = square ? y + side : std::min(y + radius, source.GetRows() - 1);
+    const int up = shrinksUp ? side : radius;
+    const int bottom = shrinksDown ? y + side : std::min(y + radius, source.GetRows() - 1);
     const float scale = 2047 / (8 / settings.m_fNoiseScaling);
     const float factors[] = {scale / variance.r, scale / variance.g, scale / variance.b};
     float weights = 0, sums[3] = {};
