@@ -101,19 +101,21 @@ void Remove(const Picture& picture, const Zt7Stage1ProcParams& params, bool wind
     const GhostDensity density(*params.m_uiHandlerValue);
     if (!density.HasGhosts()) return;
 
-    const FColorFloat32 gains(params.m_cfWhiteBalanceGains);
-    const int left = window ? params.m_rcArea.GetLeft() : 0, top = window ? params.m_rcArea.GetTop() : 0;
-    auto scale = [window](int map, int size) {
-        return window ? 1 : static_cast<float>(map) / static_cast<float>(size);
+    // Where a row or column of the picture lies in the map.
+    auto place = [window](int at, int start, int size, int mapSize) {
+        const auto map = static_cast<float>(mapSize);
+        return window ? std::clamp(static_cast<float>(at + start), 0.f, map)
+                      : static_cast<float>(at) * (map / static_cast<float>(size));
     };
-    const float scaleX = scale(params.m_uiHandlerValue->GetCols(), picture.GetCols());
-    const float scaleY = scale(params.m_uiHandlerValue->GetRows(), picture.GetRows());
-    ForRowBands(static_cast<uint32_t>(picture.GetRows()), NumSysCores(), [&](int first, int last) {
+    const FPixmapTemplate<FPixelClass8Mono>& map = *params.m_uiHandlerValue;
+    const FColorFloat32 gains(params.m_cfWhiteBalanceGains);
+    const int cols = picture.GetCols(), rows = picture.GetRows();
+    ForRowBands(static_cast<uint32_t>(rows), NumSysCores(), [&](int first, int last) {
         for (int y = first; y <= last; ++y) {
-            const GhostDensity::Row ghosts(density, static_cast<float>(y + top) * scaleY);
+            const GhostDensity::Row ghosts(density, place(y, params.m_rcArea.GetTop(), rows, map.GetRows()));
             FPixelClassFlt32RGB* row = picture.GetRowPtr(y);
-            for (int x = 0; x < picture.GetCols(); ++x) {
-                const float part = ghosts.At(static_cast<float>(x + left) * scaleX);
+            for (int x = 0; x < cols; ++x) {
+                const float part = ghosts.At(place(x, params.m_rcArea.GetLeft(), cols, map.GetCols()));
                 if (!(part > 0)) continue;
                 FColorFloat32 hsv = RGB2HSV(FColorFloat32(row[x]) * gains);
                 hsv.g = (1 - part) * hsv.g + Exp(-1.6094379f * CastAt(hsv.r)) * (hsv.g * part);  // 1/5 at most

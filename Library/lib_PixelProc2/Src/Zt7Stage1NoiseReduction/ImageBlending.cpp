@@ -17,6 +17,8 @@ namespace {
 Float8 Limit8(Float8 v, float low, float high) { return Min8(Max8(v, AllFloat8(low)), AllFloat8(high)); }
 Float8 Mean(const Color8& c) { return (c.r + c.g + c.b) / 3; }
 
+Float8 Brightest(const Color8& c) { return Max8(Max8(c.r, c.g), c.b); }
+
 // x part + y (1 - part), the second product in double precision.
 Color8 Blend(const Color8& x, const Color8& y, Float8 part) {
     auto rest = [](Double4 v, Double4 p) { return v * (1 - p); };
@@ -85,10 +87,7 @@ void BlendByTexture(const Picture& target, const Picture& fine, const Picture& c
                     const FColorFloat32& weights) {
     constexpr float kAround[3][3] = {{0.25f, 0.5f, 0.25f}, {0.5f, 1, 0.5f}, {0.25f, 0.5f, 0.25f}};
     const int cols = fine.GetCols(), rows = fine.GetRows();
-    auto highest = [all = AllColor8(weights)](const Color8& c) {
-        const Color8 weighted = all * c;
-        return Max8(Max8(weighted.r, weighted.g), weighted.b);
-    };
+    auto highest = [all = AllColor8(weights)](const Color8& c) { return Brightest(all * c); };
     ForRowBands(static_cast<uint32_t>(rows), NumSysCores(), [&](int first, int last) {
         Texture texture(fine);
         RowResampler coarseRows(coarse, kDoubleSize, cols);
@@ -117,13 +116,27 @@ void BlendByTexture(const Picture& target, const Picture& fine, const Picture& c
     });
 }
 
-void BlendImages(const Picture& target, const Picture& fine, const Picture& coarse, float leastWeight, float factor) {
-    // The less the larger the difference of the pictures, in steps from 0 to 3.
-    static const std::vector<float> kAgreement = [] {
+// How far two colours agree: 1 if they are equal, almost 0 if they differ much. In the darkest places all do.
+static Float8 Agreement(const Color8& fine, const Color8& coarse) {
+    static const std::vector<float> kTable = [] {  // by the difference, from 0 to 3
         std::vector<float> table(1024);
         for (size_t i = 0; i < table.size(); ++i) table[i] = static_cast<float>(std::tanh(-3.0 * i / 1023)) + 1;
         return table;
     }();
+    auto power = [](Double4 v) {  // of 1.5
+        const Double4 size = v < 0 ? -v : v;
+        return size * Double4(_mm256_sqrt_pd(size));
+    };
+    const Color8 apart = ForChannels([&](Float8 v) { return InDoubles(power, v); }, coarse - fine);
+    const Color8 ratio = apart / coarse;
+    const Float8 light = Limit8(Brightest(coarse) - 200, 0, 2800);
+    const Float8 difference = light / 2800 * (ratio.r + ratio.g + ratio.b);
+    const Float8 entry = InDoubles([](Double4 v) { return RoundHalfUp(v); }, Limit8(difference, 0, 3) / 3 * 1023);
+    const Int8 positive = (coarse.r > 0) & (coarse.g > 0) & (coarse.b > 0);
+    return positive ? Gather8(kTable.data(), ToInt8(entry), positive) : AllFloat8(1);
+}
+
+void BlendImages(const Picture& target, const Picture& fine, const Picture& coarse, float leastWeight, float factor) {
     const int cols = fine.GetCols();
     ForRowBands(static_cast<uint32_t>(fine.GetRows()), NumSysCores(), [&](int first, int last) {
         RowResampler coarseRows(coarse, kDoubleSize, cols);
@@ -132,27 +145,9 @@ void BlendImages(const Picture& target, const Picture& fine, const Picture& coar
             for (int x = 0; x < cols; x += 8) {
                 const int count = std::min(8, cols - x);
                 const Color8 own = LoadColor8(from + x, count), other = LoadColor8(smooth + x, count);
-                const Float8 brightest = Max8(Max8(own.r, own.g), own.b);
-                Float8 weight = FadeAt(brightest, 448.21875, 1);
-
-                auto power = [](Double4 d) {
-                    Double4 size = d < 0 ? -d : d;
-                    return size * Double4(_mm256_sqrt_pd(size));
-                };
-                const Color8 apart =
-                    ForChannels([&](Float8 a, Float8 b) { return InDoubles(power, a - b); }, other, own);
-                const Color8 ratio = apart / other;
-                const Float8 light =
-                    Min8(AllFloat8(2800), Max8(AllFloat8(200), Max8(Max8(other.r, other.g), other.b)) - 200);
-                const Float8 difference = light / 2800 * (ratio.r + ratio.g + ratio.b);
-                const Float8 step =
-                    InDoubles([](Double4 v) { return RoundHalfUp(v); }, Limit8(difference, 0, 3) / 3 * 1023);
-                const Int8 positive = (other.r > 0) & (other.g > 0) & (other.b > 0);
-                weight = positive ? weight * Gather8(kAgreement.data(), ToInt8(step), positive) : weight;
-
+                Float8 weight = FadeAt(Brightest(own), 448.21875, 1) * Agreement(own, other);
                 if (leastWeight > 0) weight = Max8(weight, AllFloat8(leastWeight));
-                weight = weight * factor;
-                StoreColor8(target.GetRowPtr(y) + x, Blend(other, own, weight), count);
+                StoreColor8(target.GetRowPtr(y) + x, Blend(other, own, weight * factor), count);
             }
         }
     });

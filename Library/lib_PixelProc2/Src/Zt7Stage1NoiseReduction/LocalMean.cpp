@@ -50,8 +50,8 @@ void Zt7CreateEdgeMap(const FPixmapTemplate<FPixelClassFlt32Mono>& map,
     });
 }
 
-// Smooths `lines` rows or columns side by side: the pixels of a line lie `step` apart, those of neighbouring lines
-// `next`. What has come along from one side is kept in `sums`: a colour and, in the last lane, its weight.
+// Smooths `lines` rows side by side, or columns if `down`. `sums` keeps what has come along from the first side: a
+// colour and, in the last lane, its weight.
 template <int lines>
 static void SmoothLines(const FPixmapTemplate<FPixelClassFlt32RGB>& picture,
                         const FPixmapTemplate<FPixelClassFlt32Mono>& map, bool down, int line, float scale,

@@ -54,6 +54,17 @@ void Measure(PlanarRow& windows, const PaddedPlanes& planes, int cols, int y, co
     }
 }
 
+// Eight pixels as the windows at column x would have them.
+Color8 Pull(const Color8& own, const PlanarRow& windows, int x, const Tables& tables) {
+    const Color8 mean = windows.At(kMean, x), apart = own - mean;
+    const Color8 distance = apart * apart / windows.At(kVariance, x);
+    const Float8 strictness = LoadFloat8(windows.Plane(kStrictness) + x);
+    const Float8 step = (distance.g + distance.r + distance.b) * 255.875f * strictness + 0.5f;
+    const Int8 entry = ToInt8(Max8(Min8(step, AllFloat8(2047)), Float8{}));
+    const Float8 weight = Gather8(tables.weight, entry, ~Int8{});
+    return own * (1 - weight) + mean * weight;
+}
+
 }  // namespace
 
 void NDCR(const FPixmapTemplate<FPixelClassFlt32RGB>& target, const FPixmapTemplate<FPixelClassFlt32RGB>& source,
@@ -76,17 +87,8 @@ void NDCR(const FPixmapTemplate<FPixelClassFlt32RGB>& target, const FPixmapTempl
                     // A window at an edge of the picture holds the pixels there twice.
                     const int times = 1 + (i == y && y == 0) + (i == y && y == rows - 1);
                     for (int dx = -1; dx <= 1; ++dx) {
-                        const PlanarRow& windows = *around[i - top];
-                        const Color8 mean = windows.At(kMean, x + dx), apart = own - mean;
-                        const Color8 distance = apart * apart / windows.At(kVariance, x + dx);
-                        const Float8 strictness = LoadFloat8(windows.Plane(kStrictness) + x + dx);
-                        const Float8 step = (distance.g + distance.r + distance.b) * 255.875f * strictness + 0.5f;
-                        const Float8 weight =
-                            Gather8(tables.weight, ToInt8(Max8(Min8(step, AllFloat8(2047)), Float8{})), ~Int8{});
-                        const Color8 pulled = own * (1 - weight) + mean * weight;
-                        for (int k = 0; k < times; ++k)
-                            result =
-                                ForChannels([](Float8 a, Float8 b) { return 0.5f * a + 0.5f * b; }, pulled, result);
+                        const Color8 pulled = Pull(own, *around[i - top], x + dx, tables);
+                        for (int k = 0; k < times; ++k) result = pulled * AllFloat8(0.5f) + result * AllFloat8(0.5f);
                     }
                 }
                 StoreColor8(target.GetRowPtr(y) + x, result, std::min(8, cols - x));
