@@ -96,8 +96,7 @@ public:
 
 private:
     static Double4 At(Double4 level, const NoiseModelOf<double>& noise) {
-        level = level > 0 ? level : Double4{};
-        return noise.c2 * (level * level) + (noise.c1 * level + noise.c0);
+        return noise.Variance(level > 0 ? level : Double4{});
     }
 
     int m_iCols;

@@ -16,7 +16,7 @@ void Zt7CreateEdgeMap(const FPixmapTemplate<FPixelClassFlt32Mono>& map,
     const auto others = static_cast<float>(window * window - 1);
     auto threshold = [factor](Float8 level, const NoiseModelOf<double>& model) {
         auto variance = [&](Double4 x) {
-            Double4 v = model.c2 * x * x + (model.c1 * x + model.c0);
+            Double4 v = model.Variance(x);
             return v < 0 ? -v : v;
         };
         return InDoubles(variance, level) * factor;

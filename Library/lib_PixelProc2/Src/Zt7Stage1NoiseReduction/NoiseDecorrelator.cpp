@@ -37,7 +37,7 @@ void Measure(PlanarRow& windows, const PaddedPlanes& planes, int cols, int y, co
                 for (int dx = -1; dx <= 1; ++dx) mean += ToDouble4(LoadFloat4(planes.Row(c, y + dy) + x + dx));
             mean /= 9;
             brightness += mean;
-            const Double4 variance = noise[c]->c0 + noise[c]->c1 * mean + noise[c]->c2 * mean * mean;
+            const Double4 variance = noise[c]->Variance(mean);
             StoreSamples(windows.Plane(kMean + c) + x, ToFloat4(mean));
             StoreSamples(windows.Plane(kVariance + c) + x, ToFloat4(variance < 0 ? -variance : variance));
         }

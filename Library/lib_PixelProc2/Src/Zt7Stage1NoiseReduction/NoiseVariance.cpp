@@ -40,8 +40,7 @@ static void Combine(const Float4 (&color)[channels], const NoiseModelOf<double> 
         const Float4 low = i > 0 ? WeightAt(frames.lowWeights, darkest / ratio) : Float4{} + 1;
         for (int c = 0; c < channels; ++c) {
             Double4 level = levels[c] / ratio;
-            Float4 own =
-                ToFloat4((noise[c].c2 * (level * level) + (noise[c].c1 * level + noise[c].c0)) * (ratio * ratio));
+            Float4 own = ToFloat4(noise[c].Variance(level) * (ratio * ratio));
             Float4 weight = 1 / own * high * low;
             weightSum[c] += weight;
             sum[c] += weight * own;

@@ -18,7 +18,7 @@ struct SensorNoise {
 private:
     Float8 At(Float8 level, const FPixelProc2::NoiseModelOf<double>& noise) const {
         auto variance = [&](Double4 x) {
-            Double4 v = (noise.c2 * x + noise.c1) * x + noise.c0;
+            Double4 v = noise.Variance(x);
             return v < 0 ? -v : v;
         };
         auto boost = [&](Double4 x) {

@@ -24,8 +24,8 @@ static ColorPicture Plain(const ColorPicture& source, const PresentFrames* frame
             for (int c = 0; c < 3; ++c) {
                 mean[c] /= 9;
                 center[c] = static_cast<float>(mean[c]);
-                variance[c] =
-                    static_cast<float>(std::abs(noise[c].c0 + noise[c].c1 * mean[c] + noise[c].c2 * mean[c] * mean[c]));
+                variance[c] = static_cast<float>(
+                    std::abs(noise[c].c0 + noise[c].c1 * mean[c] + noise[c].c2 * (mean[c] * mean[c])));
             }
             if (frames) {
                 FColorFloat32 v = CalculateNoiseVar({center[0], center[1], center[2]}, kComposedNoise, *frames);
