@@ -32,20 +32,20 @@ const float* RowResampler::Across(int sourceRow) {
 }
 
 template <int taps>
-static void Sum(const float* const (&rows)[4], const float* weights, float* to, int count) {
-    const float *a = rows[0], *b = rows[1], *c = rows[2], *d = rows[3];
-    for (int i = 0; i < count; ++i) {
-        float sum = weights[0] * a[i] + weights[1] * b[i];
-        if constexpr (taps == 4) sum = sum + weights[2] * c[i] + weights[3] * d[i];
+void RowResampler::SumDown(int y) {
+    const int first = m_Params.start + y / 2 * (m_Params.step[0] + m_Params.step[1]) + y % 2 * m_Params.step[0];
+    const float *rows[taps], *weights = m_Params.weights[y % 2];
+    for (int t = 0; t < taps; ++t) rows[t] = Across(std::clamp(first + t, 0, m_Source.GetRows() - 1));
+    float* to = &m_aRow[0].r;
+    for (int i = 0; i < 3 * m_iCols; ++i) {
+        float sum = weights[0] * rows[0][i];
+        for (int t = 1; t < taps; ++t) sum += weights[t] * rows[t][i];
         to[i] = sum;
     }
 }
 
 const FPixelClassFlt32RGB* RowResampler::Row(int y) {
-    const int first = m_Params.start + y / 2 * (m_Params.step[0] + m_Params.step[1]) + y % 2 * m_Params.step[0];
-    const float* rows[4] = {};
-    for (int t = 0; t < m_Params.taps; ++t) rows[t] = Across(std::clamp(first + t, 0, m_Source.GetRows() - 1));
-    (m_Params.taps == 4 ? Sum<4> : Sum<2>)(rows, m_Params.weights[y % 2], &m_aRow[0].r, 3 * m_iCols);
+    m_Params.taps == 4 ? SumDown<4>(y) : SumDown<2>(y);
     return m_aRow.data();
 }
 

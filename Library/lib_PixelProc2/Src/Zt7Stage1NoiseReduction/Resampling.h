@@ -27,6 +27,8 @@ public:
 
 private:
     const float* Across(int sourceRow);
+    template <int taps>
+    void SumDown(int y);
 
     const FPixmapTemplate<FPixelClassFlt32RGB>& m_Source;
     const ResampleParams& m_Params;
