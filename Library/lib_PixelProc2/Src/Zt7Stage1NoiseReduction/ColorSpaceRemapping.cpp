@@ -64,7 +64,7 @@ Float4 Pull(Float4 channel, float gain, Float4 target, Double4 variance, Float4 
 class NoiseRow {
 public:
     explicit NoiseRow(int cols) : m_iCols(cols) {
-        for (auto& plane : m_adVariance) plane.resize(static_cast<size_t>(cols + 8));
+        for (auto& plane : m_adVariance) plane.resize(static_cast<size_t>(cols) + 8);
     }
     Double4 Red(int x) const { return _mm256_loadu_pd(&m_adVariance[0][static_cast<size_t>(x)]); }
     Double4 Green(int x) const { return _mm256_loadu_pd(&m_adVariance[1][static_cast<size_t>(x)]); }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 #include <vector>
 
 #include "Library/lib_PixelProc2/Src/Color/HsvConversion.h"
@@ -21,9 +22,9 @@ public:
     explicit GhostDensity(const FPixmapTemplate<FPixelClass8Mono>& map)
         : m_iCols(map.GetCols() / kColStep + 2),
           m_iRows(map.GetRows() / kRowStep + 2),
-          m_aiSums(static_cast<size_t>(m_iCols * m_iRows)) {
+          m_aiSums(static_cast<size_t>(m_iCols) * static_cast<size_t>(m_iRows)) {
         auto place = [](int cell, int step, int size) { return std::min(std::max(cell, 1) * step, size - 1); };
-        std::vector<int> columnSums(static_cast<size_t>(m_iCols + 2 * kReach));
+        std::vector<int> columnSums(static_cast<size_t>(m_iCols) + 2 * kReach);
         for (int row = 1; row < m_iRows; ++row) {
             std::fill(columnSums.begin(), columnSums.end(), 0);
             for (int k = -kReach; k <= kReach; ++k) {
@@ -32,8 +33,9 @@ public:
                     columnSums[static_cast<size_t>(i)] += samples[place(i - kReach, kColStep, map.GetCols())];
             }
             for (int col = 1; col < m_iCols; ++col) {
-                int& sum = m_aiSums[static_cast<size_t>(row * m_iCols + col)];
-                for (int i = 0; i <= 2 * kReach; ++i) sum += columnSums[static_cast<size_t>(col + i)];
+                const int* around = columnSums.data() + col;
+                const int sum = std::accumulate(around, around + 2 * kReach + 1, 0);
+                m_aiSums[Index(row, col)] = sum;
                 m_bAny = m_bAny || sum > 0;
             }
         }
@@ -45,17 +47,17 @@ public:
     public:
         Row(const GhostDensity& density, float y) : m_Density(density), m_fY(y) {
             m_iCell = std::clamp(static_cast<int>(y / kRowStep), 1, density.m_iRows - 2);
-            const int nearest = static_cast<int>(y + 0.5);
+            const int nearest = static_cast<int>(std::floor(y + 0.5));
             m_fBelow = static_cast<float>(nearest - m_iCell * kRowStep) / kRowStep;
             m_fAbove = static_cast<float>((m_iCell + 1) * kRowStep - nearest) / kRowStep;
         }
         float At(float x) const {
             const int cell = std::clamp(static_cast<int>(x / kColStep), 1, m_Density.m_iCols - 2);
-            const int nearest = static_cast<int>(x + 0.5);
+            const int nearest = static_cast<int>(std::floor(x + 0.5));
             const float right = static_cast<float>(nearest - cell * kColStep) / kColStep;
             const float left = static_cast<float>((cell + 1) * kColStep - nearest) / kColStep;
             auto across = [&](int row) {
-                const int* sums = &m_Density.m_aiSums[static_cast<size_t>(row * m_Density.m_iCols + cell)];
+                const int* sums = &m_Density.m_aiSums[m_Density.Index(row, cell)];
                 return x < static_cast<float>(kColStep)
                            ? static_cast<float>(sums[0])
                            : right * static_cast<float>(sums[1]) + left * static_cast<float>(sums[0]);
@@ -74,6 +76,9 @@ public:
 private:
     static constexpr int kReach = 6;
     static constexpr float kAllGhosts = 169 * 255;
+    size_t Index(int row, int col) const {
+        return static_cast<size_t>(row) * static_cast<size_t>(m_iCols) + static_cast<size_t>(col);
+    }
 
     int m_iCols;
     int m_iRows;

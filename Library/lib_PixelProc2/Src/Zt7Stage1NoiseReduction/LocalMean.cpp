@@ -55,7 +55,7 @@ void Zt7CreateEdgeMap(const FPixmapTemplate<FPixelClassFlt32Mono>& map,
 template <int lines>
 static void SmoothLines(const FPixmapTemplate<FPixelClassFlt32RGB>& picture,
                         const FPixmapTemplate<FPixelClassFlt32Mono>& map, bool down, int line, float scale,
-                        std::vector<Float4>& sums) {
+                        Float4* sums) {
     const int length = down ? picture.GetRows() : picture.GetCols();
     auto pixel = [&](int i, int k) { return down ? picture.PixelAt(line + i, k) : picture.PixelAt(k, line + i); };
     auto passOn = [&](Float4 sum, int i, int k) {
@@ -65,14 +65,13 @@ static void SmoothLines(const FPixmapTemplate<FPixelClassFlt32RGB>& picture,
     auto load = [](const FPixelClassFlt32RGB* p) { return Float4{p->r, p->g, p->b, 1}; };
 
     Float4 sum[lines];
-    for (int i = 0; i < lines; ++i) sums[static_cast<size_t>(i)] = sum[i] = load(pixel(i, 0));
+    for (int i = 0; i < lines; ++i) sums[i] = sum[i] = load(pixel(i, 0));
     for (int k = 1; k < length; ++k)
-        for (int i = 0; i < lines; ++i)
-            sums[static_cast<size_t>(k * lines + i)] = sum[i] = passOn(sum[i], i, k) + load(pixel(i, k));
+        for (int i = 0; i < lines; ++i) sums[k * lines + i] = sum[i] = passOn(sum[i], i, k) + load(pixel(i, k));
     for (int k = length - 1; k >= 0; --k)
         for (int i = 0; i < lines; ++i) {
             FPixelClassFlt32RGB* at = pixel(i, k);
-            const Float4 own = load(at), before = sums[static_cast<size_t>(k * lines + i)];
+            const Float4 own = load(at), before = sums[k * lines + i];
             sum[i] = k == length - 1 ? own : passOn(sum[i], i, k) + own;
             const Float4 all = k == length - 1 ? before : k == 0 ? sum[i] : before + sum[i] - own;
             *at = FColorFloat32(all[0] / all[3], all[1] / all[3], all[2] / all[3]);
@@ -86,11 +85,11 @@ void LocalMean(const FPixmapTemplate<FPixelClassFlt32RGB>& picture, const FPixma
         const int count = down ? picture.GetCols() : picture.GetRows();
         const int length = down ? picture.GetRows() : picture.GetCols();
         ForRowBands(static_cast<uint32_t>(count), NumSysCores(), [&](int first, int last) {
-            std::vector<Float4> sums(static_cast<size_t>(length * kLines));
+            std::vector<Float4> sums(static_cast<size_t>(length) * kLines);
             int line = first;
             for (; line + kLines <= last + 1; line += kLines)
-                SmoothLines<kLines>(picture, map, down, line, scale, sums);
-            for (; line <= last; ++line) SmoothLines<1>(picture, map, down, line, scale, sums);
+                SmoothLines<kLines>(picture, map, down, line, scale, sums.data());
+            for (; line <= last; ++line) SmoothLines<1>(picture, map, down, line, scale, sums.data());
         });
     }
 }

@@ -10,25 +10,25 @@
 // A row of numbers in planes. Up to 8 columns may be read and written beyond either end.
 class PlanarRow {
 public:
-    PlanarRow(int planes, int cols) : m_iLine(cols + 24), m_afSamples(static_cast<size_t>(planes * m_iLine)) {}
+    PlanarRow(int planes, int cols) : m_llLine(cols + 24), m_afSamples(static_cast<size_t>(planes * m_llLine)) {}
 
-    float* Plane(int plane) { return &m_afSamples[static_cast<size_t>(plane * m_iLine + 8)]; }  // column 0
+    float* Plane(int plane) { return &m_afSamples[static_cast<size_t>(plane * m_llLine + 8)]; }  // column 0
     const float* Plane(int plane) const { return const_cast<PlanarRow*>(this)->Plane(plane); }
 
     // Eight pixels whose colours begin at a plane.
     Color8 At(int plane, int x) const {
         const float* from = Plane(plane) + x;
-        return {LoadFloat8(from), LoadFloat8(from + m_iLine), LoadFloat8(from + 2 * m_iLine)};
+        return {LoadFloat8(from), LoadFloat8(from + m_llLine), LoadFloat8(from + 2 * m_llLine)};
     }
     void Set(int plane, int x, const Color8& c) {
         float* to = Plane(plane) + x;
         StoreFloat8(to, c.r);
-        StoreFloat8(to + m_iLine, c.g);
-        StoreFloat8(to + 2 * m_iLine, c.b);
+        StoreFloat8(to + m_llLine, c.g);
+        StoreFloat8(to + 2 * m_llLine, c.b);
     }
 
 private:
-    int m_iLine;
+    int64_t m_llLine;
     std::vector<float> m_afSamples;
 };
 

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <cstring>
+#include <vector>
 
 #include "tests/kit/Pictures.h"
 
@@ -46,10 +46,11 @@ testing::AssertionResult Same(const Picture<Pixel>& actual, const Picture<Pixel>
     for (int y = 0; y < expected.GetRows(); ++y)
         for (int x = 0; x < expected.GetCols(); ++x) {
             const Pixel *a = actual.PixelAt(x, y), *e = expected.PixelAt(x, y);
-            if (std::memcmp(a, e, sizeof *a) == 0) continue;
+            auto bytes = [](const Pixel* pixel) { return reinterpret_cast<const unsigned char*>(pixel); };
+            if (std::equal(bytes(a), bytes(a + 1), bytes(e))) continue;
             auto samples = [](const Pixel* pixel) {
                 auto sample = reinterpret_cast<const typename Pixel::Sample*>(pixel);
-                return std::vector<double>(sample, sample + sizeof *pixel / sizeof *sample);
+                return std::vector<double>(sample, sample + sizeof(Pixel) / sizeof(typename Pixel::Sample));
             };
             return testing::AssertionFailure()
                    << "at (" << x << ", " << y << "): " << testing::PrintToString(samples(a)) << " instead of "

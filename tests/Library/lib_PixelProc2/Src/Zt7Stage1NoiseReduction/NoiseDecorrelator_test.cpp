@@ -28,7 +28,8 @@ static ColorPicture Plain(const ColorPicture& source, const PresentFrames* frame
                     std::abs(noise[c].c0 + noise[c].c1 * mean[c] + noise[c].c2 * (mean[c] * mean[c])));
             }
             if (frames) {
-                FColorFloat32 v = CalculateNoiseVar({center[0], center[1], center[2]}, kComposedNoise, *frames);
+                FColorFloat32 v =
+                    CalculateNoiseVar(FColorFloat32(center[0], center[1], center[2]), kComposedNoise, *frames);
                 variance[0] = v.r, variance[1] = v.g, variance[2] = v.b;
             }
             const double level = std::clamp(std::nearbyint((mean[0] + mean[1] + mean[2]) / 3 + 1.5e-8), 0., 14384.);

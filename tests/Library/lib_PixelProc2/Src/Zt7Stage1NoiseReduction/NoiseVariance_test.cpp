@@ -52,7 +52,7 @@ TEST(NoiseVariance, OfACompositionIsTheWeightedMeanOfItsFrames) {
             weights += weight / variance;
         }
         EXPECT_FLOAT_EQ(CalculateNoiseVar(c.level, model, frames), static_cast<float>(sum / weights));
-        const FColorFloat32 color = CalculateNoiseVar({c.level, c.level, c.level}, {model, model, model}, frames);
+        const FColorFloat32 color = CalculateNoiseVar(FColorFloat32(c.level), {model, model, model}, frames);
         EXPECT_FLOAT_EQ(color.g, static_cast<float>(sum / weights));
     }
 }
@@ -66,6 +66,6 @@ TEST(NoiseVariance, WeighsFramesByTheBrightestAndTheDarkestChannel) {
     const double ratios[15] = {1, 4};
     const NoiseModelOf<double> flat = {1, 0, 0};
     const PresentFrames frames = CalculateVarCurrent({keys, ratios, high.data(), low.data()});
-    EXPECT_EQ(CalculateNoiseVar({500, 8000, 900}, {flat, flat, flat}, frames), FColorFloat32(16, 16, 16));
-    EXPECT_EQ(CalculateNoiseVar({500, 7000, 100}, {flat, flat, flat}, frames), FColorFloat32(1, 1, 1));
+    EXPECT_EQ(CalculateNoiseVar(FColorFloat32(500, 8000, 900), {flat, flat, flat}, frames), FColorFloat32(16, 16, 16));
+    EXPECT_EQ(CalculateNoiseVar(FColorFloat32(500, 7000, 100), {flat, flat, flat}, frames), FColorFloat32(1, 1, 1));
 }

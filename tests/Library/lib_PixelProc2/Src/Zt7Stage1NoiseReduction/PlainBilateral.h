@@ -30,8 +30,9 @@ inline Rgb PlainBilateral(const ColorPicture& source, int x, int y, const FColor
                 float apart = Channel(other, c) - Channel(center, c);
                 distance += factors[c] * (apart * apart);
             }
-            if (!(distance + 0.5f < 2048)) continue;
-            auto weight = static_cast<float>(std::exp(-8.0 * static_cast<int>(distance + 0.5f) / 2047));
+            const float step = std::floor(distance + 0.5f);
+            if (!(step < 2048)) continue;
+            auto weight = static_cast<float>(std::exp(-8.0 * step / 2047));
             if (weight < settings.m_fWeightThreshold) continue;
             weights += weight;
             for (int c = 0; c < 3; ++c) sums[c] += weight * Channel(other, c);
