@@ -4,9 +4,8 @@
 #include <cmath>
 
 #include "Library/lib_PixelProc2/Src/Color/FColorMatrix.h"
-#include "Library/lib_PixelProc2/Src/Work/DoThreadedPix.h"
-#include "Library/lib_PixelProc2/Src/Work/PaddedPlanes.h"
 #include "Library/lib_PixelProc2/Src/Work/Rounding.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/ForStrips.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/HighlightFade.h"
 
 using namespace FPixelProc2;
@@ -112,9 +111,7 @@ void Filter(const Picture& target, const Picture& source, const BFData& settings
     const RangeWeights weights(settings.m_fWeightThreshold);
     const float scale = 2047 / (8 / settings.m_fNoiseScaling);
     const int cols = source.GetCols(), rows = source.GetRows(), radius = settings.m_iWindow / 2;
-    const auto bands = static_cast<uint32_t>(rows / 32 + 1);  // their planes stay in the cache
-    ForRowBands(static_cast<uint32_t>(rows), bands, [&](int first, int last) {
-        const PaddedPlanes planes(source, first, last, radius, radius);
+    ForStrips(source, radius, [&](const PaddedPlanes& planes, int first, int last) {
         for (int y = first; y <= last; ++y) {
             if (settings.m_pCancel && *settings.m_pCancel) return;
             const float *r = planes.Row(0, y), *g = planes.Row(1, y), *b = planes.Row(2, y);

@@ -6,9 +6,8 @@
 
 #include "Library/lib_PixelProc2/Src/Color/FColorMatrix.h"
 #include "Library/lib_PixelProc2/Src/Work/ColorLanes.h"
-#include "Library/lib_PixelProc2/Src/Work/DoThreadedPix.h"
-#include "Library/lib_PixelProc2/Src/Work/PaddedPlanes.h"
 #include "Library/lib_PixelProc2/Src/Work/Power.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/ForStrips.h"
 
 using namespace FPixelProc2;
 
@@ -112,8 +111,7 @@ void CSR(const FPixmapTemplate<FPixelClassFlt32RGB>& target, const FPixmapTempla
     ValidateWBGain(&validGains, &kNoGains);
     const FColorFloat32 gain(validGains);
     const int cols = source.GetCols(), rows = source.GetRows();
-    ForRowBands(static_cast<uint32_t>(rows), NumSysCores(), [&](int first, int last) {
-        const PaddedPlanes planes(source, first, last, 2, 2);
+    ForStrips(source, 2, [&](const PaddedPlanes& planes, int first, int last) {
         NoiseRow noise(cols);
         for (int y = first; y <= last; ++y) {
             noise.Measure(planes, y, y < 2 || y >= rows - 3, gain, frames);

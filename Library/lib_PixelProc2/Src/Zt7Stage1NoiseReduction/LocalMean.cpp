@@ -5,7 +5,7 @@
 
 #include "Library/lib_PixelProc2/Src/Work/ColorLanes.h"
 #include "Library/lib_PixelProc2/Src/Work/DoThreadedPix.h"
-#include "Library/lib_PixelProc2/Src/Work/PaddedPlanes.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/ForStrips.h"
 
 using namespace FPixelProc2;
 
@@ -21,9 +21,7 @@ void Zt7CreateEdgeMap(const FPixmapTemplate<FPixelClassFlt32Mono>& map,
         };
         return InDoubles(variance, level) * factor;
     };
-    const auto bands = static_cast<uint32_t>(rows / 32 + 1);  // their planes stay in the cache
-    ForRowBands(static_cast<uint32_t>(rows), bands, [&](int first, int last) {
-        const PaddedPlanes planes(picture, first, last, radius, radius);
+    ForStrips(picture, radius, [&](const PaddedPlanes& planes, int first, int last) {
         for (int y = first; y <= last; ++y) {
             FPixelClassFlt32Mono* to = map.GetRowPtr(y);
             std::fill_n(to, cols, FPixelClassFlt32Mono{0});
@@ -84,12 +82,13 @@ void LocalMean(const FPixmapTemplate<FPixelClassFlt32RGB>& picture, const FPixma
     for (bool down : {false, true}) {
         const int count = down ? picture.GetCols() : picture.GetRows();
         const int length = down ? picture.GetRows() : picture.GetCols();
-        ForRowBands(static_cast<uint32_t>(count), NumSysCores(), [&](int first, int last) {
+        ForRowBands(static_cast<uint32_t>((count + kLines - 1) / kLines), NumSysCores(), [&](int first, int last) {
             std::vector<Float4> sums(static_cast<size_t>(length) * kLines);
-            int line = first;
-            for (; line + kLines <= last + 1; line += kLines)
+            int line = first * kLines;
+            for (; line + kLines <= std::min((last + 1) * kLines, count); line += kLines)
                 SmoothLines<kLines>(picture, map, down, line, scale, sums.data());
-            for (; line <= last; ++line) SmoothLines<1>(picture, map, down, line, scale, sums.data());
+            for (; line < std::min((last + 1) * kLines, count); ++line)
+                SmoothLines<1>(picture, map, down, line, scale, sums.data());
         });
     }
 }

@@ -2,9 +2,8 @@
 
 #include <algorithm>
 
-#include "Library/lib_PixelProc2/Src/Work/DoThreadedPix.h"
-#include "Library/lib_PixelProc2/Src/Work/PaddedPlanes.h"
 #include "Library/lib_PixelProc2/Src/Work/Power.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/ForStrips.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/RowRing.h"
 
 using namespace FPixelProc2;
@@ -71,8 +70,7 @@ void NDCR(const FPixmapTemplate<FPixelClassFlt32RGB>& target, const FPixmapTempl
           const PresentFrames* frames) {
     static const Tables tables;
     const int cols = source.GetCols(), rows = source.GetRows();
-    ForRowBands(static_cast<uint32_t>(rows), NumSysCores(), [&](int first, int last) {
-        const PaddedPlanes planes(source, first, last, 1, 2);
+    ForStrips(source, 2, [&](const PaddedPlanes& planes, int first, int last) {
         RowRing<3> ring(kPlanes, cols);
         auto measure = [&](PlanarRow& windows, int y) { Measure(windows, planes, cols, y, frames, tables); };
         for (int y = first; y <= last; ++y) {
