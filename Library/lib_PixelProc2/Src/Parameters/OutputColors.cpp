@@ -25,23 +25,22 @@ const FColorMatrix* ConversionTo(FColorSpace target) {
     return nullptr;
 }
 
-// Stretches colours away from the grey of the same luma.
-FColorMatrix Saturation(double k) {
-    constexpr double r = 0.299, g = 0.587, b = 0.114;
-    const double rest = 1 - k;
-    return {r + (1 - r) * k, g * rest, b * rest, r * rest,       g + (1 - g) * k,
-            b * rest,        r * rest, g * rest, b + (1 - b) * k};
-}
-
 void Log(const char* name, const FColorFloat& gains) {
     FDebugPrintf("%s Gains:[%f %f %f]\n", name, gains.r, gains.g, gains.b);
 }
 
 }  // namespace
 
+FColorMatrix GetSaturationMatrix(double k) {
+    constexpr double r = 0.299, g = 0.587, b = 0.114;
+    const double rest = 1 - k;
+    return {r + (1 - r) * k, g * rest, b * rest, r * rest,       g + (1 - g) * k,
+            b * rest,        r * rest, g * rest, b + (1 - b) * k};
+}
+
 OutputMatrices GetOutputMatrices(double saturation, FColorSpace source, FColorSpace target, bool composed) {
     const double k = 1 + Limit(saturation, -2.0, 2.0) / 2;
-    OutputMatrices matrices = {Saturation(composed ? k / 0.7 : k), kIdentity, kIdentity};
+    OutputMatrices matrices = {GetSaturationMatrix(composed ? k / 0.7 : k), kIdentity, kIdentity};
     if (source == target) {
         matrices.m_mtxOutput = matrices.m_mtxSaturation;
     } else {

@@ -12,6 +12,8 @@ struct OutputMatrices {
     FColorMatrix m_mtxConversion;  // to the output's colour space
     FColorMatrix m_mtxOutput;      // both in one
 };
+// Stretches colours away from the grey of the same luma: 0 gives greys, 1 changes nothing.
+FColorMatrix GetSaturationMatrix(double factor);
 // `saturation` is the slider's, -2 to 2.
 OutputMatrices GetOutputMatrices(double saturation, FColorSpace source, FColorSpace target, bool composed);
 
