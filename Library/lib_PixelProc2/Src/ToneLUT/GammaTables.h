@@ -3,19 +3,15 @@
 #include "Library/lib_PixelProc2/Src/Color/FColorMatrix.h"
 #include "Library/lib_PixelProc2/Src/Pixmaps/FLUT.h"
 
-// The transfer curves of the output's colour spaces.
-
-// The display curve: a power law with a steep line near black and a soft shoulder near white.
-class FGammaSpec {
-public:
+// The display curve of a colour space: a power law with a steep line near black and a soft shoulder near white.
+struct FGammaSpec {
     explicit FGammaSpec(FColorSpace space);  // throws FExceptionPixelProc2 for 12 and above
-    // The slope near black is found from the exponent, so that curve and line meet. Up to `linearLimit` the plain curve
-    // is a line, too.
+    // The plain curve is a line up to `linearLimit`. Where the display curve leaves its own line follows from both.
     void SetGammaSpec(double exponent, double linearLimit);
 
-    double GammaCompress(double x) const;   // the plain curve, without toe and shoulder
+    double GammaCompress(double x) const;   // the plain curve, without the line near black and the shoulder
+    double GammaExpand(double y) const;     // and back
     double GammaCompress2(double x) const;  // the display curve
-    double GammaExpand(double y) const;     // undoes GammaCompress
 
     double m_fExponent;
     double m_fLinearLimit;
@@ -26,19 +22,15 @@ public:
     double m_fToeSlope;
 };
 
-// sRGB to linear light, both 0 to 1.
-double RemoveSRGBGamma3(double y);
-
 namespace FPixelProc2 {
 
 using GammaLUT = FLUTTemplate<uint16_t, FColorUInt16>;
 
 // Fill a table with values of so many bits.
 //
-// The display curve, for 65,536 signed entries in which 4096 is white. Throws FExceptionPixelProc2 for an unknown
-// space.
+// The display curve, for 65,536 signed entries in which 4096 is white. Throws FExceptionPixelProc2 for 12 and above.
 void CreateGammaLUT(const GammaLUT& table, FColorSpace space, unsigned int bits);
-// The standard's curves, to the encoding and back; the table's size stands for white. Unknown spaces count as sRGB.
+// The standard's curve to the encoding, and back. White is the table's size; unknown spaces count as sRGB.
 void CreateGammaLUT_Zt6(const GammaLUT& table, FColorSpace space, unsigned int bits);
 void CreateUngammaLUT_Zt6(const GammaLUT& table, FColorSpace space, unsigned int bits);
 
