@@ -14,8 +14,9 @@ struct RetinexCapture {
     double m_dDivisor = 0;  // of composed pictures, which have no ISO of their own; else 0
 };
 
-// How much darker each pixel is than its surroundings suggest, in 1/1024 of a natural logarithm: the index of the table
-// of gains. Both maps have the same size. Work memory is lent or, where that is too short, taken from the heap.
+// What each pixel lacks in light, or has too much, against the same picture with evenly bright surroundings: in 1/1024
+// of a natural logarithm, positive in the dark. The table of gains is read by it. Both maps have one size. Work memory
+// is lent or, where that is too short, taken from the heap.
 //
 // Answers the strength that suits the capture, with one decimal; 0 after a cancel, which leaves the map unfinished.
 double GenerateRetinexLogGain(const FPixmapTemplate<FPixelClassFlt32RGB>& image,
