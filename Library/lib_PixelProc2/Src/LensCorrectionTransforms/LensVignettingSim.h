@@ -5,9 +5,9 @@
 
 namespace FPixelProc2 {
 
-// Darkens a 48RGB, 24RGB or 32ARGB map towards the corners of the frame that it is a part of, as a lens does; `corner`
-// is the place of its first pixel there. Other maps stay as they are. Both settings count in steps of 0.1 from 0 to 1:
-// how dark the corners get, and how far the bright centre reaches.
+// Darkens a picture towards the corners of the frame, as a lens does. The picture may be a part of the frame; `corner`
+// is the place of its first pixel there. Both settings count in steps of 0.1 from 0 to 1: how dark the corners get, and
+// how far the bright centre reaches. 48RGB, 24RGB and 32ARGB maps; others stay as they are.
 void LensVignettingSim(FPixmap& image, float strength, float steepness, const FSize& frame, const FPoint& corner);
 
 }  // namespace FPixelProc2
