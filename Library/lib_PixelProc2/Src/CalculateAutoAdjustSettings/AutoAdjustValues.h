@@ -18,7 +18,7 @@ struct AutoAdjustValues {
     double m_dFillLight = 0;
 };
 
-// What a composed picture needs besides, for its output levels and its tone table.
+// What composed pictures need besides: the levels for their output and the range of their tone table.
 struct ComposedTones {
     double m_dBlackLevel = 0;
     double m_dWhiteLevel = 0;
@@ -27,24 +27,27 @@ struct ComposedTones {
 
 namespace FPixelProc2 {
 
-// `percentiles` are those of the channels' mean, in equal steps up to 100 %.
+// `percentiles` are brightnesses that equal shares of the pixels don't exceed, the last one all of them.
 
-// The brightness to bring to a mid grey is that of the area, its centre most, or `givenBrightness`.
+// Brings the picture's brightness, its centre first, to a mid grey; or the brightness given, such as that of a picked
+// point.
 template <class Pixel>  // 48RGB, 48SRGB
 AutoAdjustValues CalculateAutoAdjustValuesZt7(std::span<const int16_t> percentiles, const FPixmapTemplate<Pixel>& image,
                                               const FRect& area, std::optional<float> givenBrightness);
 
-// For composed pictures; `percentiles` are 80. `mean` is that of the picture or around a picked point.
+// For composed pictures; takes 80 percentiles. `mean` is the colour of the picture, or around a picked point.
 AutoAdjustValues CalculateAutoAdjustValuesDRX(std::span<const int16_t> percentiles, const FColorFloat32& mean,
                                               ComposedTones& tones);
 
-// The exposure alone, from what the camera metered.
-struct MeteredPoint {
-    float m_fYOffset = -1;  // fractions of the frame; outside 0 to 1 there is no point
+// The exposure alone, from what the camera metered. A point is told in fractions of the frame; outside 0 to 1 there is
+// none. Means are parts of white.
+struct MeteredPicture {
+    float m_fYOffset = -1;
     float m_fXOffset = -1;
-    float m_fMean = 0;  // brightness around it, 0 to 1
+    float m_fImageMean = 0;
+    float m_fPointMean = 0;
+    bool m_bFlashCheck = false;  // dim light alone tells a flash
 };
-double CalculateAutoAdjustValues(const AutoAdjustParams& params, const MeteredPoint& point, float imageMean,
-                                 bool useEVTable, bool flashCheck);
+double CalculateAutoAdjustValues(const AutoAdjustParams& params, const MeteredPicture& picture, bool useEVTable);
 
 }  // namespace FPixelProc2

@@ -7,15 +7,7 @@
 #include "Library/lib_PixelProc2/Src/Pixmaps/FPixmap.h"
 #include "Library/lib_Util/Src/FRect.h"
 
-// Brightness below which a share of the pixels lies, 0 to 32767, for each of the shares.
-struct Percentiles {
-    std::vector<int16_t> m_aMaximum;  // of the largest channel
-    std::vector<int16_t> m_aMean;     // of the channels' mean
-    FColorInt m_ciHighest;            // value of each channel
-};
-
-// Measures the area, its right column and bottom row included as far as the picture reaches, less a margin on all
-// sides.
+// The brightness, 0 to 32767, that each of these shares of the pixels does not exceed. The area's right column and
+// bottom row count, as far as the picture reaches. An area without pixels gives zeros.
 template <class Pixel>  // 48RGB, 48SRGB
-Percentiles CalcHist(const FPixmapTemplate<Pixel>& image, const FRect& area, std::span<const float> shares,
-                     int margin = 0);
+std::vector<int16_t> CalcHist(const FPixmapTemplate<Pixel>& image, const FRect& area, std::span<const float> shares);

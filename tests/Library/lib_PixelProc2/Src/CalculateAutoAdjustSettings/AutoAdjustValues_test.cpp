@@ -1,0 +1,99 @@
+#include "Library/lib_PixelProc2/Src/CalculateAutoAdjustSettings/AutoAdjustValues.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "Library/lib_PixelProc2/Src/CalculateAutoAdjustSettings/AutoAdjustMeasurement.h"
+#include "tests/kit/Pictures.h"
+
+using namespace FPixelProc2;
+
+namespace {
+
+constexpr double kTable[21] = {0, 0, 0, 0.8, 0.3, 0, 0.5, 0.2, 0.5};
+
+Zt7StageAutoProcParams Analyse(const FPixmap& image, int row = 0) {
+    Zt7StageAutoProcParams params;
+    params.m_pTable = const_cast<double*>(kTable);
+    params.m_iTableRow = row;
+    params.m_rcAnalysis = {0, 0, image.GetCols(), image.GetRows()};
+    return params;
+}
+
+void ExpectFinite(const AutoAdjustValues& v) {
+    for (double value : {v.m_dExposure, v.m_dContrast, v.m_dHighlight, v.m_dShadow, v.m_dSaturation, v.m_dFillLight})
+        EXPECT_TRUE(std::isfinite(value));
+}
+
+}  // namespace
+
+TEST(AutoAdjustValues, BringPicturesToAMidGrey) {
+    struct {
+        double low, high;
+        int exposure;  // its sign
+    } const cases[] = {{0, 0, 1}, {20, 600, 1}, {6000, 16383, -1}, {65535, 65535, 0}};
+    for (const auto& c : cases) {
+        const auto image = Paint<FPixelClass48RGB>(90, 60, Noise(c.low, c.high));
+        const AutoAdjustValues single = SetUpAutoAdjustParamsSingleshot(image, Analyse(image, 2));
+        ExpectFinite(single);
+        EXPECT_GE(single.m_dExposure * c.exposure, std::abs(c.exposure) * 0.5) << c.high;
+        EXPECT_EQ(single.m_dSharpness, 0.5);
+
+        ComposedTones tones;
+        const AutoAdjustValues composed = SetUpAutoAdjustParamsCompose(image, Analyse(image), tones);
+        ExpectFinite(composed);
+        EXPECT_EQ(tones.m_dBlackLevel, 0);
+        EXPECT_GE(tones.m_dWhiteLevel, 1);
+        EXPECT_GE(tones.m_dRange, 16384);
+    }
+}
+
+TEST(AutoAdjustValues, OfKnownPictures) {
+    const auto grey = Paint<FPixelClass48RGB>(30, 20, Flat{1024});
+    const std::vector<int16_t> levels(80, 1024);
+    const AutoAdjustValues single = CalculateAutoAdjustValuesZt7(levels, grey, {0, 0, 30, 20}, std::exp2(10.5f));
+    EXPECT_NEAR(single.m_dExposure, 0, 1e-6);
+    EXPECT_NEAR(single.m_dContrast, 1.476, 1e-3);
+    EXPECT_NEAR(single.m_dShadow, -0.294, 1e-3);
+    EXPECT_NEAR(single.m_dHighlight, 0.294, 1e-3);
+    EXPECT_NEAR(single.m_dSaturation, 0.168, 1e-3);
+    EXPECT_NEAR(single.m_dFillLight, -0.211, 1e-3);
+
+    ComposedTones tones;
+    const AutoAdjustValues composed = CalculateAutoAdjustValuesDRX(levels, FColorFloat32(0.145f * 1024), tones);
+    EXPECT_NEAR(composed.m_dExposure, 0, 1e-6);
+    EXPECT_NEAR(composed.m_dContrast, 2.807, 1e-3);
+    EXPECT_NEAR(composed.m_dHighlight, -0.136, 1e-3);
+    EXPECT_NEAR(composed.m_dShadow, -4.293, 1e-3);
+    EXPECT_EQ(tones.m_dWhiteLevel, 1024);
+    EXPECT_EQ(tones.m_dRange, 16384);
+}
+
+TEST(AutoAdjustValues, ExposureFromWhatTheCameraMetered) {
+    AutoAdjustParams params;
+    params.m_dAESensorMean = 48;         // an exposure value of 5
+    params.m_sAESensorAmbient[0] = 56;   // in the middle: 6
+    params.m_sAESensorAmbient[76] = 64;  // in the last corner: 7
+    params.m_dEstimatedISOFlashAmbient = 8, params.m_dEstimatedISODiffEV = 3;
+    params.m_dEVCompMin = -2, params.m_dEVCompMax = 2;
+    struct {
+        double capture, compensation;
+        MeteredPicture picture;
+        double exposure;
+    } const cases[] = {{7, 0, {}, 2},
+                       {7, 1, {}, 2},
+                       {7, 3, {}, 3},  // one more than it may
+                       {7, 0, {0.5f, 0.5f, 0.2f, 0.1f}, 2},
+                       {7, 0, {1, 1, 0.2f, 0.2f}, 0},
+                       {9, 0, {-1, -1, 0.09f}, 1},  // a flash
+                       {9, 0, {-1, -1, 0}, 0}};
+    for (const auto& c : cases) {
+        params.m_dCaptureEV = c.capture, params.m_dExpEstimate = c.compensation;
+        EXPECT_NEAR(CalculateAutoAdjustValues(params, c.picture, false), c.exposure, 1e-6) << (&c - cases);
+    }
+    // By the table, readings are rounded to hundredths: 65 is 0.13.
+    params.m_dAESensorMean = 65, params.m_dCaptureEV = 0.13, params.m_dExpEstimate = 0;
+    params.m_dEstimatedISOFlashAmbient = -9;
+    EXPECT_NEAR(CalculateAutoAdjustValues(params, {}, true), 0, 1e-6);
+}

@@ -1,0 +1,16 @@
+#include "Library/lib_PixelProc2/Src/CalculateAutoAdjustSettings/ImageMean.h"
+
+#include <gtest/gtest.h>
+
+#include "tests/kit/Pictures.h"
+
+TEST(ImageMean, OfAnAreaAndAroundAPoint) {
+    const auto image = Paint<FPixelClass48RGB>(100, 100, Ramp(1000, 10, 1, 100));  // 1000 + 10 x + y + 100 channel
+    EXPECT_EQ(CalculateImageMean(image, {0, 0, 2, 1}, false), FColorFloat(1005, 1105, 1205));
+    EXPECT_EQ(CalculateImageMean(image, {0, 0, 2, 1}, true), FColorFloat(1005, 1105, 1005));
+    EXPECT_FALSE(IsFinite(CalculateImageMean(image, {5, 5, 5, 9}, false)));
+
+    const FRect all(0, 0, 100, 100);
+    EXPECT_EQ(CalculateImageMeanLocal(image, all, 0.5f, 0.25f, 5, false), FColorFloat(1300, 1400, 1500));
+    EXPECT_EQ(CalculateImageMeanLocal(image, all, 1, 0, 5, false).r, 1000 + 25 + 97);  // columns 0 to 5, rows 95 to 99
+}
