@@ -4,6 +4,7 @@
 #include <array>
 
 #include "Library/lib_PixelProc2/Src/TransformColor/ProcessToOutput.h"
+#include "Library/lib_PixelProc2/Src/Work/Lanes.h"
 
 // What the rendering of single and composed frames shares.
 namespace FPixelProc2 {
@@ -13,6 +14,18 @@ inline constexpr int kRunLength = 512;
 struct PixelRun {
     alignas(64) int32_t channel[3][kRunLength];
 };
+
+// The channels of a pixel side by side, for arithmetic in lanes. What is stored is limited to 16 bits.
+inline Int4 LoadPixel(const FPixelClass48RGB& pixel) {
+    return reinterpret_cast<Int4>(_mm_cvtepu16_epi32(_mm_insert_epi16(_mm_loadu_si32(&pixel), pixel.b, 2)));
+}
+inline void StorePixel(FPixelClass48RGB& pixel, Int4 channels) {
+    const __m128i samples = _mm_packus_epi32(reinterpret_cast<__m128i>(channels), __m128i());
+    _mm_storeu_si32(&pixel, samples);
+    pixel.b = static_cast<uint16_t>(_mm_extract_epi16(samples, 2));
+}
+inline Double4 ToDouble4(Int4 channels) { return __builtin_convertvector(channels, Double4); }
+inline Double4 InLanes(const FColorFloat& color) { return Double4{color.r, color.g, color.b, 0}; }
 
 // A colour matrix with 12 binary places. The result is limited to 16 bits.
 struct FColorMatrixFix {

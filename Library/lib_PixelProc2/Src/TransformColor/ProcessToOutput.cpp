@@ -28,24 +28,16 @@ public:
 
     const FPixelClass48RGB* Expose(const FPixelClass48RGB* pixels, const FPixelClass16SMono* retinex, int count,
                                    FPixelClass48RGB* lit) const override {
-        if (m_cfGains != FColorFloat(1)) {
-            const FColorFloat gains = m_cfGains;
-            auto scaled = [](int value, double gain) { return static_cast<int>(Limit(value * gain, 0.0, 65535.0)); };
-            for (int x = 0; x < count; ++x) {
-                const FPixelClass48RGB& p = pixels[x];
-                lit[x] = FColorInt(scaled(p.r, gains.r), scaled(p.g, gains.g), scaled(p.b, gains.b));
-            }
-            pixels = lit;
+        const bool adjusts = m_cfGains != FColorFloat(1), brightens = retinex && m_bRetinex;
+        if (!adjusts && !brightens) return pixels;
+        const Double4 gains = InLanes(m_cfGains);
+        for (int x = 0; x < count; ++x) {
+            Int4 light = LoadPixel(pixels[x]);
+            if (adjusts) light = ToInt4(Limit(ToDouble4(light) * gains, 0, 65535));
+            if (brightens) light = (light * m_pRetinex[static_cast<uint16_t>(retinex[x].v)]) >> 8;
+            StorePixel(lit[x], light);
         }
-        if (retinex && m_bRetinex) {
-            for (int x = 0; x < count; ++x) {
-                const int gain = m_pRetinex[static_cast<uint16_t>(retinex[x].v)];
-                const FPixelClass48RGB& p = pixels[x];
-                lit[x] = FColorInt((p.r * gain) >> 8, (p.g * gain) >> 8, (p.b * gain) >> 8);
-            }
-            pixels = lit;
-        }
-        return pixels;
+        return lit;
     }
     void Mix(PixelRun& run, int count) const override { m_Matrix.ApplyToAll(run, count); }
 

@@ -15,11 +15,10 @@ struct OutputSettings {
     FPoint m_ptCorner;                  // the pixel of the picture that becomes the output's first one
 };
 
-// How pictures composed of several frames keep lights beyond white.
+// The levels of a composed picture that become 0 and 16384. Its lights may lie beyond.
 struct ComposedLevels {
-    double m_dLow = 0;  // these two become 0 and 16384
+    double m_dLow = 0;
     double m_dHigh = 9000;
-    float m_fWhite = 9000;  // the picture is encoded with a gamma of 2.4 that leaves this level alone
 };
 
 // Fills the output: a 24RGB, 48RGB or 32ARGB map (else FExceptionPixelProc2 is thrown), with a gamma table of 8, 16 or
