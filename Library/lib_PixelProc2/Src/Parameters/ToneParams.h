@@ -6,7 +6,7 @@ class FCamdata;
 
 namespace FPixelProc2 {
 
-// The shape of the tone curve: a logistic with a break. The curve builders rewrite it as they go.
+// The shape of the tone curve: a logistic with a break.
 struct ToneParams {
     double m_fTCFStart = 0;       // logistic argument at input 0
     double m_fTCFEnd = 0;         // and at the saturation point

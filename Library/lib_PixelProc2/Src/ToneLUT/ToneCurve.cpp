@@ -14,8 +14,6 @@ using namespace FPixelProc2;
 
 namespace {
 
-constexpr char kUnit[] = "Library/lib_PixelProc2/Src/ToneLUT/ToneCurve";
-
 // Sets every value on all cores: the curves take several powers for each.
 template <class Function>
 void ForEachValue(std::vector<float>& curve, const Function& function) {
@@ -53,7 +51,7 @@ void Bend(std::vector<float>& curve, const MonochromeBend& bend) {
              bend.m_dHighlightPower);
 }
 
-// Draws the part up to `extent` anew, as one Bezier curve through every 200th value.
+// Draws the part up to `extent` anew, as one Bezier curve that every 200th value attracts.
 void Smooth(std::vector<float>& curve, double extent) {
     constexpr size_t kStep = 4, kControlStep = 50 * kStep;
     std::vector<float> control;
@@ -110,27 +108,34 @@ void FillTable(const std::vector<float>& curve, int count, double scale, unsigne
     for (int c = 1; c < 3; ++c) std::copy_n(entries, table.GetSize(), table.GetChannel(c));
 }
 
+void CheckSize(const ToneLUT& table, double fPixelSaturation) {
+    const uint32_t uiLUTSize = table.GetSize();
+    F_ASSERT("Library/lib_PixelProc2/Src/ToneLUT/ToneCurve", uiLUTSize > fPixelSaturation);
+}
+
 double LimitSlider(double value) { return Limit(value, -2.0, 2.0); }
 double LimitExposure(double value) { return Limit(value, -4.0, 4.0); }  // beyond, curves get as long as pictures
+
+// Colour pictures have their shadows and highlights moved by the ends of the logistic.
+void MoveEnds(ToneParams& shape, double shadow, double highlight) {
+    shape.m_fTCFStart *= std::exp2(shadow / 8);
+    shape.m_fTCFEnd *= std::exp2(highlight / 8);
+}
 
 }  // namespace
 
 void FPixelProc2::GenerateZt6ToneCurve(double saturation, const ToneParams& params, const ToneSliders& sliders,
                                        unsigned int bits, const ToneLUT& table, bool monochrome) {
-    const uint32_t uiLUTSize = table.GetSize();
-    const double fPixelSaturation = saturation;
-    F_ASSERT(kUnit, uiLUTSize > fPixelSaturation);
-
-    ToneParams shape = params;
+    CheckSize(table, saturation);
     const double shadow = LimitSlider(-sliders.m_dShadow), highlight = LimitSlider(sliders.m_dHighlight);
-    MonochromeBend bend = {std::exp2(2 * shadow), std::exp2(-2 * (highlight < 0 ? highlight / 4 : highlight)), 0.25,
-                           0.75, false};
+    const MonochromeBend bend = {std::exp2(2 * shadow), std::exp2(-2 * (highlight < 0 ? highlight / 4 : highlight)),
+                                 0.25, 0.75, false};
+    ToneParams shape = params;
     if (monochrome) {
         shape.m_fTCFStart = -1.17, shape.m_fTCFEnd = 1.55;
         shape.m_fTCFSteepness = 3.25, shape.m_fTCFSteepness2 = 2.46;
     } else {
-        shape.m_fTCFStart *= std::exp2(shadow / 8);
-        shape.m_fTCFEnd *= std::exp2(highlight / 8);
+        MoveEnds(shape, shadow, highlight);
     }
     const double steeper = std::exp2(LimitSlider(sliders.m_dContrast) / 2);
     shape.m_fTCFSteepness *= steeper, shape.m_fTCFSteepness2 *= steeper;
@@ -144,19 +149,13 @@ void FPixelProc2::GenerateZt6ToneCurve(double saturation, const ToneParams& para
 void FPixelProc2::GenerateZt6ToneCurveDRX(double saturation, double range, const ToneParams& params,
                                           const ToneSliders& sliders, unsigned int bits, const ToneLUT& table,
                                           bool monochrome) {
-    const uint32_t uiLUTSize = table.GetSize();
-    const double fPixelSaturation = saturation;
-    F_ASSERT(kUnit, uiLUTSize > fPixelSaturation);
-
-    ToneParams shape = params;
+    CheckSize(table, saturation);
     const double shadow = LimitSlider(-sliders.m_dShadow), highlight = LimitSlider(sliders.m_dHighlight);
     auto softer = [](double amount) { return amount > 0 ? amount / 2 : amount / 4; };
-    MonochromeBend bend = {std::exp2(2 * softer(shadow)), std::exp2(-2 * softer(highlight)), 0.2, 0.65, true};
+    const MonochromeBend bend = {std::exp2(2 * softer(shadow)), std::exp2(-2 * softer(highlight)), 0.2, 0.65, true};
+    ToneParams shape = params;
     shape.m_fTCFStart = -1.17, shape.m_fTCFEnd = 2.85;
-    if (!monochrome) {
-        shape.m_fTCFStart *= std::exp2(shadow / 8);
-        shape.m_fTCFEnd *= std::exp2(highlight / 8);
-    }
+    if (!monochrome) MoveEnds(shape, shadow, highlight);
     shape.m_fTCFSteepness = shape.m_fTCFSteepness2 = std::exp2(LimitSlider(sliders.m_dContrast));
     shape.m_fTCGamma = 1;
 
