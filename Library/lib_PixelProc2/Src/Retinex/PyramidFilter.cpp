@@ -10,6 +10,9 @@
 
 namespace {
 
+// Sharp edges may overshoot what a sample holds.
+int16_t ToSample(int value) { return static_cast<int16_t>(std::clamp(value, -32768, 32767)); }
+
 double MeanOf(const RetinexPlane& plane) {
     std::atomic<int64_t> sum = 0;
     ForRowBands(static_cast<uint32_t>(plane.GetRows()), NumSysCores(), [&](int firstRow, int lastRow) {
@@ -101,8 +104,7 @@ void SmoothDoubleBlend(const RetinexPlane& half, const RetinexPlane& full, const
             const FPixelClass16SMono* from = full.GetRowPtr(y);
             FPixelClass16SMono* to = out.GetRowPtr(y);
             const int* enlarged = wide.data();
-            for (int x = 0; x < cols; ++x)
-                to[x] = static_cast<int16_t>((from[x] * fullShare + enlarged[x] * halfShare) >> 8);
+            for (int x = 0; x < cols; ++x) to[x] = ToSample((from[x] * fullShare + enlarged[x] * halfShare) >> 8);
         }
     });
 }
@@ -160,7 +162,7 @@ PlaneRange PyramidFilter(const RetinexPlane& in, const RetinexPlane& out, MEM_IN
     for (int y = 0; y < coarsest.GetRows(); ++y)
         for (int x = 0; x < coarsest.GetCols(); ++x) {
             FPixelClass16SMono& value = *coarsest.PixelAt(x, y);
-            value = static_cast<int16_t>(value * gainOf(levels.back()) + 0.5);
+            value = ToSample(static_cast<int>(value * gainOf(levels.back()) + 0.5));
         }
     double detail = 0.9;
     for (size_t i = levels.size() - 1; i > 0; --i, detail *= 0.65) {
