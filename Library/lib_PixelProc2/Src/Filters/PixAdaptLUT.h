@@ -5,6 +5,7 @@
 
 #include "Library/lib_PixelProc2/Src/Color/FColor.h"
 #include "Library/lib_PixelProc2/Src/Parameters/StageParams.h"
+#include "Library/lib_PixelProc2/Src/Work/Lanes.h"
 #include "Library/lib_PixelProc2/Src/Work/Rounding.h"
 
 // A curve through a few control points, tabulated once and then read per pixel at the nearest entry.
@@ -15,6 +16,10 @@ public:
 
     bool IsAvailable() const { return m_pTable != nullptr; }  // false when memory was short: then don't read
     float At(float x) const { return m_pTable[NearestEntry(x, m_iSize - 1)]; }
+    Float8 At(Float8 x) const {
+        Float8 last = AllFloat8(static_cast<float>(m_iSize - 1));
+        return Gather8(m_pTable.get(), ToInt8(RoundHalfUp8(Min8(Max8(x, Float8{}), last))));
+    }
     float At(const FColorFloat32& color) const { return At((color.r + color.g + color.b) * 0.33f); }
     void DumpLUT(const FUnicodeStr& path) const;  // the entries as raw floats, for debugging
 

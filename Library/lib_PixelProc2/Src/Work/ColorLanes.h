@@ -2,8 +2,10 @@
 
 #include <cstring>
 
+#include "Library/lib_PixelProc2/Src/Color/FColorMatrix.h"
 #include "Library/lib_PixelProc2/Src/Pixmaps/FPixmap.h"
 #include "Library/lib_PixelProc2/Src/Work/Lanes.h"
+#include "Library/lib_PixelProc2/Src/Work/Power.h"
 
 // Eight neighbouring pixels of a colour picture, a channel in each vector.
 struct Color8 {
@@ -82,4 +84,53 @@ inline void StoreColor8(FPixelClassFlt32RGB* pixels, const Color8& c, int count 
     _mm256_storeu_ps(p + 8, _mm256_permute2f128_ps(brgb, rgbr, 0x30));
     _mm256_storeu_ps(p + 16, _mm256_permute2f128_ps(gbrg, brgb, 0x31));
     if (count < 8) std::memcpy(pixels, few, static_cast<size_t>(count) * sizeof *pixels);
+}
+
+// The same for pictures of 16 bits; colours from 0 to 65535 are cut off to whole numbers.
+inline Color8 LoadColor8(const FPixelClass48RGB* pixels, int count = 8) {
+    uint16_t few[24] = {};
+    auto from = reinterpret_cast<const uint16_t*>(pixels);
+    if (count < 8) std::memcpy(few, from, static_cast<size_t>(count) * sizeof *pixels), from = few;
+    FPixelClassFlt32RGB wide[8];
+    auto to = reinterpret_cast<float*>(wide);
+    for (int i = 0; i < 24; i += 4) StoreSamples(to + i, LoadFloat4(from + i));
+    return LoadColor8(wide);
+}
+inline void StoreColor8(FPixelClass48RGB* pixels, const Color8& c, int count = 8) {
+    FPixelClassFlt32RGB wide[8];
+    StoreColor8(wide, c);
+    auto from = reinterpret_cast<const float*>(wide);
+    uint16_t whole[24];
+    for (int i = 0; i < 24; i += 4) StoreSamples(whole + i, __builtin_convertvector(LoadFloat4(from + i), Int4));
+    std::memcpy(pixels, whole, static_cast<size_t>(std::min(count, 8)) * sizeof *pixels);
+}
+
+// Writes `work(colours, x)` of the eight pixels from column x on, all along a row. Both rows may be the same.
+template <class From, class To, class Work>
+void ForColor8(const From* from, To* to, int cols, const Work& work) {
+    for (int x = 0; x < cols; x += 8) StoreColor8(to + x, work(LoadColor8(from + x, cols - x), x), cols - x);
+}
+
+inline Color8 operator*(const FColorMatrix& matrix, const Color8& c) {
+    auto multiply = [m = matrix.m](Double4& r, Double4& g, Double4& b) {
+        const Double4 x = m[0] * r + m[1] * g + m[2] * b, y = m[3] * r + m[4] * g + m[5] * b;
+        b = m[6] * r + m[7] * g + m[8] * b;
+        r = x, g = y;
+    };
+    return ConvertInDoubles(multiply, c);
+}
+
+// x to the power of y, for x from 0 on; everything to the power of 0 is 1.
+inline Float8 Power8(Float8 x, Float8 y) {
+    alignas(32) float power[8], exponent[8];
+    StoreFloat8(power, x);
+    StoreFloat8(exponent, y);
+    for (int i = 0; i < 8; ++i) power[i] = Power(power[i], exponent[i]);
+    return x > 0 ? LoadFloat8(power) : y == 0 ? AllFloat8(1) : Float8{};
+}
+inline Float8 Exp8(Float8 x) {
+    alignas(32) float lanes[8];
+    StoreFloat8(lanes, x);
+    for (float& lane : lanes) lane = Exp(lane);
+    return LoadFloat8(lanes);
 }

@@ -65,6 +65,9 @@ using Float8 = float __attribute__((vector_size(32)));
 
 inline Float8 LoadFloat8(const float* p) { return _mm256_loadu_ps(p); }
 inline void StoreFloat8(float* p, Float8 v) { _mm256_storeu_ps(p, v); }
+inline Int8 LoadInt8(const int32_t* p) {
+    return reinterpret_cast<Int8>(_mm256_loadu_si256(reinterpret_cast<const __m256i*>(p)));
+}
 inline Float8 AllFloat8(float v) { return _mm256_set1_ps(v); }
 inline Float8 ToFloat8(Int8 v) { return __builtin_convertvector(v, Float8); }
 // Cut off towards 0. A lane that does not fit becomes the smallest number: compare as float first.
@@ -72,9 +75,25 @@ inline Int8 ToInt8(Float8 v) { return reinterpret_cast<Int8>(_mm256_cvttps_epi32
 // The smaller and the larger; `b` where one of them is not a number.
 inline Float8 Min8(Float8 a, Float8 b) { return _mm256_min_ps(a, b); }
 inline Float8 Max8(Float8 a, Float8 b) { return _mm256_max_ps(a, b); }
+inline Float8 Abs8(Float8 v) { return _mm256_andnot_ps(AllFloat8(-0.0f), v); }
 inline Float8 Sqrt8(Float8 v) { return _mm256_sqrt_ps(v); }
+// The nearest whole number, halves upwards; for values below 2^22.
+inline Float8 RoundHalfUp8(Float8 v) {
+    Float8 nearest = _mm256_round_ps(v, _MM_FROUND_TO_NEAREST_INT | _MM_FROUND_NO_EXC);
+    return v - nearest == 0.5f ? nearest + 1 : nearest;
+}
 inline bool Any8(Int8 mask) {
     return !_mm256_testz_si256(reinterpret_cast<__m256i>(mask), reinterpret_cast<__m256i>(mask));
+}
+// table[index]. Single loads take half the time of the machine's own gather.
+inline Float8 Gather8(const float* table, Int8 index) {
+    auto lanes = reinterpret_cast<__m256i>(index);
+    auto four = [table](__m128i i) {
+        auto low = static_cast<uint64_t>(_mm_cvtsi128_si64(i)), high = static_cast<uint64_t>(_mm_extract_epi64(i, 1));
+        return Float4{table[static_cast<uint32_t>(low)], table[low >> 32], table[static_cast<uint32_t>(high)],
+                      table[high >> 32]};
+    };
+    return _mm256_set_m128(four(_mm256_extracti128_si256(lanes, 1)), four(_mm256_castsi256_si128(lanes)));
 }
 // table[index] in the lanes that the mask (0 or -1) names, 0 in the others, whose index may be anything.
 inline Float8 Gather8(const float* table, Int8 index, Int8 mask) {
