@@ -40,6 +40,7 @@ constinit const SensorProfile kCorvelProfile = {
     .levelByCameraType = false,
     .noiseAreaFromCalibration = false,
     .levelAdaptiveResidual = true,
+    .neutralizesEarly = true,
     .alwaysMarksComposed = false,
     .hasDigitalISOGain = true,
     .sensorGainFull = "SensorAdjustmentGainFact_BR_3COL_HI_RGBave",

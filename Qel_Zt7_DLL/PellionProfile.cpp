@@ -44,6 +44,7 @@ constinit const SensorProfile kPellionProfile = {
     .levelByCameraType = true,
     .noiseAreaFromCalibration = true,
     .levelAdaptiveResidual = false,
+    .neutralizesEarly = false,
     .alwaysMarksComposed = true,
     .hasDigitalISOGain = false,
     .sensorGainFull = "SensorAdjustmentGainFact_HI",

@@ -63,6 +63,7 @@ struct SensorProfile {
     bool levelByCameraType;       // saturation threshold 13000 for type 22, else 9000
     bool noiseAreaFromCalibration;
     bool levelAdaptiveResidual;  // stage 2B
+    bool neutralizesEarly;       // stage 2 greys highlights of single frames from low levels on, asked or not
     bool alwaysMarksComposed;    // else only when the map was found
 
     // Gains in the calibration data.

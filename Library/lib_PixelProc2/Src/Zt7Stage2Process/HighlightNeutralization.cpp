@@ -1,0 +1,75 @@
+#include "Library/lib_PixelProc2/Src/Zt7Stage2Process/HighlightNeutralization.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "Library/lib_PixelProc2/Src/Zt7RestoreHighlights/UsableGain.h"
+
+HighlightNeutralization::HighlightNeutralization(const Zt7Stage2ProcParams& params, const SensorProfile& profile,
+                                                 FSize image)
+    : m_cfGains(UsableGain(FColorFloat32(params.m_cfWhiteBalanceGains))),
+      m_fSensorGain(params.m_fRequestValue),
+      m_pRebuiltMap(params.m_pDREMap),
+      m_szImage(image) {
+    const bool composed = params.m_bHandlerFlag;
+    m_bByShare = !composed && HasDigitalGain(params);
+
+    struct Levels {
+        float low, lowByBlend, high, highByBlend;
+    };
+    const Levels levels = m_bByShare                                              ? Levels{0.58f, 0.4f, 0.8f, 0.2f}
+                          : composed                                              ? Levels{5000, 0, 7000, 0}
+                          : params.m_bHighlightBypass || profile.neutralizesEarly ? Levels{8000, 2400, 11000, 3000}
+                                                                                  : Levels{32000, 32000, 44000, 36000};
+    const float blend = params.m_fHighlightBlend;
+    m_fLow = levels.low + levels.lowByBlend * blend;
+    m_fRange = levels.high + levels.highByBlend * blend - m_fLow;
+    if (!m_bByShare) return;
+
+    m_fRebuiltLevel = m_fLow + (1 - blend) * m_fRange;
+    m_cfClipLevels = {22000 / m_fSensorGain * m_cfGains.r, 24000 / m_fSensorGain * m_cfGains.g,
+                      14000 / m_fSensorGain * m_cfGains.b};
+    if (!m_pRebuiltMap) return;
+    if (!params.m_bQuickDisplay && (params.m_bLoupe || params.m_bZoom)) {
+        m_ptOrigin = FPoint(params.m_rcArea.GetLeft(), params.m_rcArea.GetTop());
+    } else {
+        m_fMapCols = static_cast<float>(m_pRebuiltMap->GetCols()) / static_cast<float>(image.GetCols());
+        m_fMapRows = static_cast<float>(m_pRebuiltMap->GetRows()) / static_cast<float>(image.GetRows());
+    }
+}
+
+bool HighlightNeutralization::FindRebuilt(int row, std::vector<int32_t>& rebuilt) const {
+    if (!m_bByShare || !m_pRebuiltMap) return false;
+    const int cols = m_pRebuiltMap->GetCols();
+    auto line = [&](float y) {
+        return m_pRebuiltMap->GetRowPtr(std::clamp(static_cast<int>(y), 0, m_pRebuiltMap->GetRows() - 1));
+    };
+    const float y = static_cast<float>(row + m_ptOrigin.GetY()) * m_fMapRows;
+    const FPixelClass8Mono *upper = line(std::floor(y)), *lower = line(std::ceil(y));
+    auto isMarked = [](FPixelClass8Mono cell) { return cell != 0; };
+    if (std::none_of(upper, upper + cols, isMarked) && std::none_of(lower, lower + cols, isMarked)) return false;
+
+    rebuilt.assign(m_szImage.GetCols() + 8, 0);
+    for (int i = 0; i < m_szImage.GetCols(); ++i) {
+        const float x = static_cast<float>(i + m_ptOrigin.GetX()) * m_fMapCols;
+        const int left = std::clamp(static_cast<int>(std::floor(x)), 0, cols - 1);
+        const int right = std::clamp(static_cast<int>(std::ceil(x)), 0, cols - 1);
+        if (upper[left] || upper[right] || lower[left] || lower[right]) rebuilt[i] = -1;
+    }
+    return true;
+}
+
+Color8 HighlightNeutralization::HighlightNeutralize(const Color8& color, Int8 rebuilt) const {
+    const float k = m_fSensorGain;
+    const Color8 balanced = color * AllColor8(m_cfGains), c = balanced * AllFloat8(k);
+    const Float8 grey = c.b * 0.33333334f + (c.g * 0.33333334f + c.r * 0.33333334f);
+    Float8 brightness = grey;
+    if (m_bByShare) {
+        const Color8 share = balanced / AllColor8(m_cfClipLevels);
+        brightness = Max8(Min8(share.r, share.g), Min8(Max8(share.r, share.g), share.b));
+        brightness = rebuilt ? Max8(brightness, AllFloat8(m_fRebuiltLevel)) : brightness;
+    }
+    const Float8 part = Min8(Max8((brightness - m_fLow) / m_fRange, Float8{}), AllFloat8(1));
+    const Float8 rest = 1 - part;
+    return ForChannels([&](Float8 v) { return (grey * part + v * rest) / k; }, c);
+}

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <vector>
+
+#include "Library/lib_PixelProc2/Src/Parameters/SensorProfile.h"
+#include "Library/lib_PixelProc2/Src/Parameters/StageParams.h"
+#include "Library/lib_PixelProc2/Src/Work/ColorLanes.h"
+
+// Whether the raw colours were multiplied by more than the sensor's own gain.
+inline bool HasDigitalGain(const Zt7Stage2ProcParams& params) {
+    const FColorFloat32& gain = params.m_cfDigitalISOGain;
+    return gain.r > 1 || gain.g > 1 || gain.b > 1;
+}
+
+// Balances white, and pulls bright pixels towards grey: their channels clip one after the other, which would colour
+// them.
+class HighlightNeutralization {
+public:
+    HighlightNeutralization(const Zt7Stage2ProcParams& params, const SensorProfile& profile, FSize image);
+
+    // Sets the lanes of a row's pixels that were rebuilt from other channels, which therefore turn grey earlier. False
+    // when there are none.
+    bool FindRebuilt(int row, std::vector<int32_t>& rebuilt) const;
+    Color8 HighlightNeutralize(const Color8& color, Int8 rebuilt) const;
+
+private:
+    FColorFloat32 m_cfGains;
+    float m_fSensorGain;
+    float m_fLow, m_fRange;  // from here on pixels lose colour, until they have none
+    // With a digital gain the channels end at levels of their own: brightness is the median of their shares.
+    bool m_bByShare;
+    FColorFloat32 m_cfClipLevels;
+    float m_fRebuiltLevel = 0;  // the least that a rebuilt pixel counts
+
+    const FPixmapTemplate<FPixelClass8Mono>* m_pRebuiltMap;
+    FSize m_szImage;
+    FPoint m_ptOrigin;                     // of the image in the map
+    float m_fMapCols = 1, m_fMapRows = 1;  // of the map for one of the image
+};
