@@ -1,0 +1,38 @@
+#pragma once
+
+#include <array>
+
+#include "Library/lib_PixelProc2/Src/Filters/PixAdaptLUT.h"
+#include "Library/lib_PixelProc2/Src/Parameters/StageParams.h"
+#include "Library/lib_PixelProc2/Src/Work/ColorLanes.h"
+
+using TanhLUT = std::array<float, 1024>;
+
+// A curve that follows slope * i / scale for small i, bends to `amplitude` and fades to 0 at the end of the table.
+// Taken off a value, it takes what is small and leaves what is large.
+TanhLUT MakeTanhLUT(double amplitude, double slope, float scale);
+
+// The colour correction amplifies noise. So colours get it in full where they are bright or strong, while dark and pale
+// ones keep more of what they were, and their small deviations are taken off.
+class RawColorBlending {
+public:
+    explicit RawColorBlending(const Zt7Stage2ProcParams& params);
+
+    Color8 RawBlendColorDQ(const Color8& color) const;
+
+private:
+    Color8 Blend(const Color8& color) const;
+
+    enum class Way { Blend, MatrixOnly, GainOnly };
+    Way m_eWay;
+    FColorMatrix m_Matrix;
+    float m_fISOGain, m_fPGAGain;
+    float m_fMostColor = 0;  // of a composition
+
+    bool m_bKeepsNegative;            // values below 0 are noise that belongs to what is there
+    float m_fKnee;                    // up to this brightness pixels count as black
+    float m_fBrightness;              // for levels of this picture
+    std::array<float, 901> m_afKeep;  // how much a pixel keeps, by its brightness above the knee
+    TanhLUT m_afShrink;
+    PixAdaptLUT m_Exponents;
+};

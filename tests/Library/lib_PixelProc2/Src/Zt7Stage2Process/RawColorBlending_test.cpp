@@ -1,0 +1,56 @@
+#include "Library/lib_PixelProc2/Src/Zt7Stage2Process/RawColorBlending.h"
+
+#include <gtest/gtest.h>
+
+#include "tests/Library/lib_PixelProc2/Src/Zt7Stage2Process/PlainColors.h"
+#include "tests/kit/Pictures.h"
+
+static Zt7Stage2ProcParams Params() {
+    Zt7Stage2ProcParams params;
+    params.m_uiCameraType = 23;
+    params.m_ISOGain = 2;
+    params.m_mtxColor = FColorMatrix(2.9, -2.9, 1, -1.6, 3.3, -0.7, 1.3, -5, 4.7);
+    return params;
+}
+
+static FColorFloat32 Blend(const FColorFloat32& color, const Zt7Stage2ProcParams& params) {
+    const Color8 result =
+        RawColorBlending(params).RawBlendColorDQ({AllFloat8(color.r), AllFloat8(color.g), AllFloat8(color.b)});
+    return {result.r[5], result.g[5], result.b[5]};
+}
+
+TEST(RawColorBlending, EqualsThePlainWayForEveryKindOfPicture) {
+    struct {
+        const char* what;
+        void (*change)(Zt7Stage2ProcParams&);
+    } const kinds[] = {{"as it is", [](Zt7Stage2ProcParams&) {}},
+                       {"older camera", [](Zt7Stage2ProcParams& p) { p.m_uiCameraType = 22; }},
+                       {"binned", [](Zt7Stage2ProcParams& p) { p.m_uiFrames = 3; }},
+                       {"digital gain", [](Zt7Stage2ProcParams& p) { p.m_cfDigitalISOGain.g = 1.5; }},
+                       {"composed", [](Zt7Stage2ProcParams& p) { p.m_bHandlerFlag = true; }},
+                       {"monochrome", [](Zt7Stage2ProcParams& p) { p.m_bMonochrome = p.m_bHandlerFlag = true; }}};
+    for (const auto& kind : kinds) {
+        Zt7Stage2ProcParams params = Params();
+        kind.change(params);
+        const RawColorBlending blending(params);
+        for (double most : {30.0, 300.0, 3000.0}) {
+            auto colors = Paint<FPixelClassFlt32RGB>(203, 3, Noise(-most / 5, most));
+            Picture<FPixelClassFlt32RGB> results(203, 3);
+            for (int y = 0; y < 3; ++y)
+                ForColor8(colors.GetRowPtr(y), results.GetRowPtr(y), 203,
+                          [&](const Color8& color, int) { return blending.RawBlendColorDQ(color); });
+            for (size_t i = 0; i < colors.Count(); ++i)
+                ASSERT_EQ(FColorFloat32(results.begin()[i]), PlainBlend(colors.begin()[i], params))
+                    << kind.what << ", " << most << ", pixel " << i;
+        }
+    }
+}
+
+TEST(RawColorBlending, CorrectsStrongColoursInFullAndLeavesDarkGreysAlone) {
+    const Zt7Stage2ProcParams params = Params();
+    const FColorFloat32 red(140, 0, 0), corrected = params.m_mtxColor * red * 2.0;
+    EXPECT_EQ(Blend(red, params), corrected);
+    const FColorFloat32 grey = Blend({80, 80, 80}, params);
+    for (float channel : {grey.r, grey.g, grey.b}) EXPECT_NEAR(channel, 160, 2);
+    EXPECT_EQ(Blend({0, 0, 0}, params), FColorFloat32());
+}
