@@ -1,0 +1,89 @@
+#include "Library/lib_PixelProc2/Src/Zt7Stage2Process/Zt7Stage2NoiseReduction.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "Library/lib_PixelProc2/Src/Color/YuvConversion.h"
+#include "Library/lib_PixelProc2/Src/Work/DoThreadedPix.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage2Process/ChromaClip.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage2Process/HighlightNeutralization.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage2Process/RawColorBlending.h"
+#include "Library/lib_Threading/Src/FHiResTimer.h"
+#include "Library/lib_Util/Src/FDebug.h"
+
+namespace {
+
+using Image = FPixmapTemplate<FPixelClassFlt32RGB>;
+constexpr char kFile[] = "Library/lib_PixelProc2/Src/Zt7Stage2Process";
+
+void LogParameters(const Zt7Stage2ProcParams& p) {
+    const FColorFloat& gains = p.m_cfWhiteBalanceGains;
+    const FColorFloat32& mixing = p.m_cfColorMixing;
+    FDebugPrintf("Zt7Stage2NoiseReduction(): Using following params: \n");
+    FDebugPrintf("stData.m_bReducedRes: %d\n", p.m_bReducedRes);
+    FDebugPrintf("stData.m_cfWhiteBalanceGains: [%f %f %f]\n", gains.r, gains.g, gains.b);
+    if (p.m_bMonochrome) FDebugPrintf("stData.m_cfColorMixing: [%f %f %f]\n", mixing.r, mixing.g, mixing.b);
+    FDebugPrintf("stData.m_fHighlightBlend: %f\n", p.m_fHighlightBlend);
+    FDebugPrintf("stData.m_fPGAGain: %f\n", p.m_fPGAGain);
+    FDebugPrintf("stData.m_ISOGain: %f\n", p.m_ISOGain);
+    FDebugPrintf("stData.m_bHighlightBypass: %f\n", p.m_bHighlightBypass ? 1.0 : 0.0);
+}
+
+void Run(const Image& target, const Image& source, const Zt7Stage2ProcParams& params, const SensorProfile& profile,
+         uint32_t reduction, const std::atomic<bool>* cancel, AberrationTransform correctAberration) {
+    const auto isCancelled = [&] {
+        if (!cancel || !*cancel) return false;
+        FDebugPrintf("Zt7Stage2NoiseReduction(): Cancelled.\n");
+        return true;
+    };
+    if (isCancelled()) return;
+    const auto rows = static_cast<uint32_t>(source.GetRows());
+    const uint32_t threads = NumSysCores();
+
+    const Image tempImg(params.m_pScratch, target.GetCols(), target.GetRows());
+    const void* pTempImg = tempImg.GetBytes() < params.m_uiScratchSize ? params.m_pScratch : nullptr;
+    F_ASSERT(kFile, pTempImg != NULL);
+
+    // All that looks at single pixels happens in one pass. The source may be the temporary image itself.
+    FHiResTimer timer;
+    timer.Start();
+    const HighlightNeutralization highlights(params, profile, FSize(source.GetCols(), source.GetRows()));
+    const RawColorBlending blending(params);
+    ForRowBands(rows, threads, [&](int first, int last) {
+        std::vector<int32_t> rebuilt;
+        for (int y = first; y <= last; ++y) {
+            const bool anyRebuilt = highlights.FindRebuilt(y, rebuilt);
+            ForColor8(source.GetRowPtr(y), tempImg.GetRowPtr(y), source.GetCols(), [&](const Color8& color, int x) {
+                const Int8 lanes = anyRebuilt ? LoadInt8(&rebuilt[x]) : Int8{};
+                return ConvertInDoubles(RGB2YUV<Double4>,
+                                        blending.RawBlendColorDQ(highlights.HighlightNeutralize(color, lanes)));
+            });
+        }
+    });
+    FDebugPrintf("RawBlendingColorDQ() Threaded Time: %gs\n", timer.Elapsed());
+    if (isCancelled()) return;
+
+    timer.Clear();
+    timer.Start();
+    ForRowBands(rows, threads, [&](int first, int last) { YUVMedian(target, tempImg, first, last); });
+    FDebugPrintf("XDoYUVMedian() Threaded Time: %gs\n", timer.Elapsed());
+
+    if (!params.m_CACorrection.m_bEnabled || !correctAberration) return;
+    correctAberration(tempImg, target, params, reduction);
+    ForRowBands(rows, threads, [&](int first, int last) {
+        for (int y = first; y <= last; ++y) std::copy_n(tempImg.GetRowPtr(y), target.GetCols(), target.GetRowPtr(y));
+    });
+}
+
+}  // namespace
+
+void Zt7Stage2NoiseReduction(const Image& target, const Image& source, const Zt7Stage2ProcParams& params,
+                             const SensorProfile& profile, AberrationTransform correctAberration) {
+    LogParameters(params);
+    Run(target, source, params, profile, params.m_uiFrames, params.m_pCancel, correctAberration);
+}
+
+void Zt7Stage2NoiseReductionQuickDis(const Image& target, const Image& source, const Zt7Stage2ProcParams& params,
+                                     const SensorProfile& profile, AberrationTransform correctAberration) {
+    Run(target, source, params, profile, 1, nullptr, correctAberration);
+}
