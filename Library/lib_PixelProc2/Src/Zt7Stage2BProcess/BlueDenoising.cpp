@@ -1,0 +1,39 @@
+#include "Library/lib_PixelProc2/Src/Zt7Stage2BProcess/BlueDenoising.h"
+
+#include <algorithm>
+#include <new>
+
+BlendNR::BlendNR(const Zt7Stage2BProcParams& params, float strength, bool composed)
+    : m_fLevelScale(16384 / params.m_fSatThreshold), m_fAmount(params.m_fLumaNRstrength) {
+    if (params.m_fISOGain < 1 || params.m_uiFrameCount > 1 || composed) return;
+    static constexpr int32_t kLevels[] = {0, 2, 4, 8, 16, 32, 64, 128, 256, 512, 1024, 2048, 4096, 8192, 16384};
+    double values[std::size(kLevels)];
+    Initialize_ptsBlendNRLUT(values, strength, params);
+    m_Amounts.emplace(values, kLevels, static_cast<int32_t>(std::size(kLevels)), 16384);
+    if (!m_Amounts->IsAvailable()) throw std::bad_alloc();
+}
+
+Float8 BlendNR::Blend(Float8 own, Float8 filtered) const {
+    const Float8 amount = m_Amounts ? m_Amounts->At(filtered * m_fLevelScale) : AllFloat8(m_fAmount);
+    const Float8 part = Min8(Max8(amount, Float8{}), AllFloat8(1));
+    return own * (1 - part) + filtered * part;
+}
+
+void BlueDenoising::CleanTile(const BlueTile& tile, const FRect& filtered, const FRect& place, BlueFilter::Work& work,
+                              float* clean) const {
+    const int cols = place.GetCols(), rows = place.GetRows();
+    FRect area(std::max(filtered.GetLeft() - place.GetLeft(), 0), std::max(filtered.GetTop() - place.GetTop(), 0),
+               std::min(filtered.GetRight() - place.GetLeft(), cols),
+               std::min(filtered.GetBottom() - place.GetTop(), rows));
+    if (area.IsEmpty()) area = FRect();
+    m_Filter.Filter(tile, area, work, clean);
+    for (int y = 0; y < rows; ++y) {
+        const float* own = tile.Row(y);
+        float* row = clean + y * BlueTile::kCols;
+        const bool inside = y >= area.GetTop() && y < area.GetBottom();
+        std::copy(own, own + (inside ? area.GetLeft() : cols), row);
+        if (inside) std::copy(own + area.GetRight(), own + cols, row + area.GetRight());
+        for (int x = 0; x < cols; x += 8)
+            StoreFloat8(row + x, m_Blending.Blend(LoadFloat8(own + x), LoadFloat8(row + x)));
+    }
+}

@@ -1,0 +1,106 @@
+#include "Library/lib_PixelProc2/Src/Zt7Stage2BProcess/BlueDenoising.h"
+
+#include <gtest/gtest.h>
+
+#include <limits>
+#include <numeric>
+
+#include "Library/lib_PixelProc2/Src/Zt7Stage2BProcess/BilateralFilterMono.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage2BProcess/HistBilateralFilter.h"
+#include "tests/Library/lib_PixelProc2/Src/Zt7Stage2BProcess/PlainLuma.h"
+#include "tests/kit/Pictures.h"
+
+using FPixelProc2::kBluePlaneNoise, FPixelProc2::kComposedBluePlaneNoise;
+
+namespace {
+
+// Settings that take the filter's result as it is.
+BlendNR AllOfIt() {
+    Zt7Stage2BProcParams params;
+    params.m_uiFrameCount = 2;
+    params.m_fLumaNRstrength = 1;
+    params.m_fSatThreshold = 9000;
+    return BlendNR(params, 1, false);
+}
+
+Picture<FPixelClassFlt32Mono> Clean(const Picture<FPixelClassFlt32Mono>& plane, const BlueFilter& filter) {
+    Picture<FPixelClassFlt32Mono> clean(plane.GetCols(), plane.GetRows());
+    const BlendNR blending = AllOfIt();
+    BlueDenoising(filter, blending, nullptr)
+        .Run(plane, nullptr, [&](int x, int y, int count, const float*, const float* row) {
+            std::copy_n(row, count, clean.PixelAt(x, y));
+        });
+    return clean;
+}
+
+// Noise around a step, and a few pixels at the ends of the scale.
+Picture<FPixelClassFlt32Mono> NoisyStep(int cols, int rows, double level) {
+    auto plane = Paint<FPixelClassFlt32Mono>(cols, rows, [level, noise = Noise(-0.2, 0.2)](int x, int, int) mutable {
+        return (x % 40 < 20 ? level : 0.6 * level) * (1 + noise()) - 5;
+    });
+    plane.begin()[plane.Count() / 2] = 65535;
+    return plane;
+}
+
+}  // namespace
+
+TEST(BlueDenoising, FiltersAsThePlainLoopsDo) {
+    for (int window : {11, 5})
+        for (float level : {40.0f, 900.0f, 12000.0f})
+            for (FSize size : {FSize(BlueTile::kCols + 27, BlueTile::kRows + 13), FSize(21, 12), FSize(4, 40)}) {
+                const int half = window / 2, cols = size.GetCols(), rows = size.GetRows();
+                const auto plane = NoisyStep(cols, rows, level);
+                const auto histogram = Clean(plane, HistBilateralFilter(kBluePlaneNoise, 0.1f, window));
+                const auto direct = Clean(plane, BilateralFilterMonoZt7(kBluePlaneNoise, 0.1f, window));
+                for (int y = 0; y < rows; ++y)
+                    for (int x = 0; x < cols; ++x) {
+                        if (x > 50 && x < BlueTile::kCols - 6) continue;  // more of the same
+                        const float own = *plane.PixelAt(x, y);
+                        const bool sides = x >= half && x < cols - half && y >= half;
+                        ASSERT_EQ(histogram.PixelAt(x, y)->v,
+                                  sides && y < rows - half ? PlainHistogramFilter(plane, x, y, half, 0.1f) : own)
+                            << window << " taps, " << x << ", " << y;
+                        ASSERT_EQ(direct.PixelAt(x, y)->v, sides && x < cols - half - 1 && y < rows - 4
+                                                               ? PlainBilateralFilter(plane, x, y, half, 0.1f)
+                                                               : own)
+                            << window << " taps, " << x << ", " << y;
+                    }
+            }
+}
+
+TEST(BlueDenoising, KnowsTheNoiseOfACompositionFromItsFrames) {
+    std::vector<float> ratios(15, std::numeric_limits<float>::max());
+    std::vector<double> exact(15), weights(65536, 1);
+    ratios[0] = 1, exact[0] = 1;
+    const FrameStatistics single = {ratios.data(), exact.data(), weights.data(), weights.data()};
+    // A flat picture with one pixel that differs by three times the noise: the mean of its window takes it in, as the
+    // boost for compositions is large.
+    auto plane = Paint<FPixelClassFlt32Mono>(25, 25, Flat{1000});
+    plane.PixelAt(12, 12)->Set(1080);
+    const auto clean = Clean(plane, BilateralFilterMonoZt7(kComposedBluePlaneNoise, 1, 11, single));
+    EXPECT_NEAR(clean.PixelAt(12, 12)->v, 1000 + 80 / 121.0, 0.01);
+
+    // A frame of a hundredth of the light, whose noise counts 10,000 times as much, changes nothing.
+    ratios[2] = 100, exact[2] = 100;
+    EXPECT_NEAR(Clean(plane, BilateralFilterMonoZt7(kComposedBluePlaneNoise, 1, 11, single)).PixelAt(12, 12)->v,
+                clean.PixelAt(12, 12)->v, 0.01);
+}
+
+TEST(BlendNR, TakesMoreOfTheFilteredPlaneWhereTheSettingsSaySo) {
+    Zt7Stage2BProcParams params;
+    params.m_fSatThreshold = 16384;
+    params.m_fLumaNRstrength = 0.25f;
+    params.m_fISOGain = 1;
+    params.m_fLumaIndex = 1;
+    auto blend = [&](float filtered, bool composed) {
+        return BlendNR(params, 1, composed).Blend(AllFloat8(0), AllFloat8(filtered))[3] / filtered;
+    };
+    EXPECT_NEAR(blend(100, false), 0.33, 1e-6);
+    EXPECT_NEAR(blend(8192, false), 0.46, 1e-6);
+    EXPECT_NEAR(blend(100, true), 0.25, 1e-6);
+    params.m_fISOGain = 0.8f;
+    EXPECT_NEAR(blend(100, false), 0.25, 1e-6);
+    params.m_fISOGain = 1;
+    params.m_usColorMode = "Portrait";
+    EXPECT_NEAR(blend(8192, false), 0.5, 1e-6);
+}
