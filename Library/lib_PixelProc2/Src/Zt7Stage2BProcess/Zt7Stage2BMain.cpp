@@ -1,0 +1,227 @@
+#include "Library/lib_PixelProc2/Src/Zt7Stage2BProcess/Zt7Stage2BMain.h"
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+#include <new>
+#include <optional>
+#include <vector>
+
+#include "Library/lib_PixelProc2/Src/Filters/ResizeImage.h"
+#include "Library/lib_PixelProc2/Src/Work/DoThreadedPix.h"
+#include "Library/lib_PixelProc2/Src/Work/MemInfo.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage2BProcess/BilateralFilterMono.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage2BProcess/BlueDenoising.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage2BProcess/FinishOutput.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage2BProcess/HistBilateralFilter.h"
+#include "Library/lib_Util/Src/FDebug.h"
+
+namespace {
+
+using ColorImage = FPixmapTemplate<FPixelClassFlt32RGB>;
+using BluePlane = FPixmapTemplate<FPixelClassFlt32Mono>;
+using Output = FPixmapTemplate<FPixelClass48RGB>;
+using FPixelProc2::kBluePlaneNoise, FPixelProc2::kComposedBluePlaneNoise;
+
+// What the settings come to.
+struct Strengths {
+    float blend;     // of the cleaned plane with the plane as it was
+    float scaling;   // of the noise, 1 is as measured: less of it cleans more
+    float residual;  // 1 gives colours the plane's brightness, more exaggerates it
+};
+
+Strengths ChooseStrengths(const Zt7Stage2BProcParams& params, bool composed) {
+    static constexpr double kBlends[] = {0.5, 0.8, 1.0, 1.15, 1.4};
+    auto blend = static_cast<float>(kBlends[std::clamp(static_cast<int>(std::round(params.m_fLumaIndex)), 0, 4)]);
+    if (params.m_bReducedRes) blend /= 2 - params.m_fReduction;
+
+    // Binned pixels have less noise.
+    const bool binned = params.m_uiFrameCount >= 2, portrait = params.m_usColorMode == "Portrait";
+    float scaling = params.m_fNoiseScaling;
+    if (binned) scaling = !composed && params.m_usImageSize.Contains("LOW") ? 1 : 0.1f;
+
+    const float iso = params.m_fISOGain;
+    const float mostWhereBinned = std::max(1.2f, ((iso - 1) / -15 + 1) * 0.6f + 1.2f);
+    float most = std::max(1.1f, ((iso - 1) * -0.125f + 1) * 0.3f + 1.1f);
+    double slider = params.m_fResidualSlider;
+    const bool strongAtHighISO = iso >= 8 && params.m_fResidualSlider > 1.3f && !binned && !params.m_bMonochrome;
+    if (!composed && (portrait || strongAtHighISO)) slider /= 1.140175461769104;
+    if (composed || binned) {
+        most = mostWhereBinned;
+        if (portrait) slider *= 0.5;
+    } else if (iso > 16 && !params.m_bMonochrome) {
+        most = 1;
+    }
+    return {blend, scaling, static_cast<float>((most - 1) * slider + 1)};
+}
+
+void LogParameters(const Zt7Stage2BProcParams& p, const Strengths& strengths) {
+    FDebugPrintf("Zt7Stage1NoiseReduction(): Using following params: \n");
+    FDebugPrintf("stData.m_fNoiseScaling: %f\n", strengths.scaling);
+    FDebugPrintf("stData.m_fLumaNRstrength: %f\n", p.m_fLumaNRstrength);
+    FDebugPrintf("stData.m_usImageSize: %s\n", p.m_usImageSize.GetASCIIString());
+    FDebugPrintf("stData.m_bReducedRes: %d\n", p.m_bReducedRes);
+    FDebugPrintf("stData.m_fResidualPower: %f\n", p.m_fResidualPower);
+    FDebugPrintf("stData.m_fLumaIndex: %f\n", p.m_fLumaIndex);
+    FDebugPrintf("stData.m_fReduction: %f\n", p.m_fReduction);
+}
+
+class Stage2B {
+public:
+    Stage2B(const Stage2BImages& images, const Zt7Stage2BProcParams& params, const FrameStatistics* frames)
+        : m_Images(images),
+          m_Params(params),
+          m_pFrames(frames),
+          m_Strengths(ChooseStrengths(params, frames)),
+          m_Encoding{frames != nullptr, params.m_fSatThreshold},
+          m_bLow(params.m_usImageSize.Contains("LOW")),
+          m_bSameSize(params.m_bReducedRes || m_bLow),
+          m_iCols(images.output.GetCols()),
+          m_iRows(images.output.GetRows()) {}
+    void Run();
+
+private:
+    bool IsCancelled() const {
+        if (!m_Params.m_pCancel || !*m_Params.m_pCancel) return false;
+        FDebugPrintf("Zt7Stage2BNoiseReduction(): Cancelled \n");
+        return true;
+    }
+    MEM_INFO CheckMemory() const;
+    std::unique_ptr<BlueFilter> MakeFilter() const;
+    void CleanBlue(const BluePlane& clean) const;
+    const FPixmapTemplate<FPixelClass8Mono>* EnlargeSaturationMap(const MEM_INFO& memory);
+
+    const Stage2BImages& m_Images;
+    const Zt7Stage2BProcParams& m_Params;
+    const FrameStatistics* m_pFrames;
+    const Strengths m_Strengths;
+    const ColorEncoding m_Encoding;
+    const bool m_bLow;
+    const bool m_bSameSize;  // of colours and blue plane
+    const int m_iCols, m_iRows;
+    std::optional<FPixmapTemplate<FPixelClass8Mono>> m_SatMapUp;
+};
+
+void Stage2B::Run() {
+    LogParameters(m_Params, m_Strengths);
+    if (IsCancelled()) return;
+    MEM_INFO memory = CheckMemory();
+    Scratch scratch(memory);
+    const BluePlane clean = scratch.CarveMap<FPixelClassFlt32Mono>(m_iCols, m_iRows, "");
+
+    std::optional<ColorImage> stage1;
+    if (!m_bSameSize) {
+        // What may lie in the output moves out first.
+        auto moveOut = [&](const ColorImage& image) {
+            const ColorImage copy = scratch.CarveMap<FPixelClassFlt32RGB>(image.GetCols(), image.GetRows(), "");
+            ForRowBands(static_cast<uint32_t>(image.GetRows()), NumSysCores(), [&](int first, int last) {
+                for (int y = first; y <= last; ++y) std::copy_n(image.GetRowPtr(y), image.GetCols(), copy.GetRowPtr(y));
+            });
+            return copy;
+        };
+        const ColorImage preprocessed = moveOut(m_Images.preprocessed);
+        stage1 = moveOut(m_Images.stage1);
+        Output guide = m_Images.output;
+        ResizeImage(&guide, &preprocessed, true, RESIZE_CUBIC, 2, memory.m_pStart, memory.m_ullFree);
+        if (IsCancelled()) return;
+    }
+    CleanBlue(clean);
+    if (IsCancelled()) return;
+    if (m_bSameSize) CopyImage(m_Images.output, m_Images.stage2, m_Encoding);
+
+    const RestorationWeights weights(m_Params.m_bHandlerFlag);
+    const RestorationInput restoration{stage1 ? *stage1 : m_Images.stage1, m_Images.stage2, m_Encoding, weights};
+    const SharpL detail(m_Params.m_fISOGain, m_Params.m_fResidualLevel, m_Params.m_uiFrameCount >= 2);
+    FinishOutput{.output = m_Images.output,
+                 .sharpL = m_Images.sharpL,
+                 .blue = clean,
+                 .saturation = EnlargeSaturationMap(memory),
+                 .restoration = m_bSameSize ? nullptr : &restoration,
+                 .detail = detail,
+                 .strength = m_Strengths.residual,
+                 .highlightBlend = m_Params.m_fHighlightBlend}
+        .Run();
+}
+
+MEM_INFO Stage2B::CheckMemory() const {
+    auto bytes = [](const FPixmap& image, uint64_t pixel) {
+        return static_cast<uint64_t>(image.GetCols()) * static_cast<uint64_t>(image.GetRows()) * pixel;
+    };
+    const ColorImage& colors = m_Images.preprocessed;
+    uint64_t needed = bytes(m_Images.output, sizeof(float)) + 256;
+    if (!m_bSameSize)
+        needed += bytes(colors, sizeof(FPixelClassFlt32RGB)) + bytes(m_Images.stage1, sizeof(FPixelClassFlt32RGB)) +
+                  GetResizeScratchSize(FSize(colors.GetCols(), colors.GetRows()), FSize(m_iCols, m_iRows), true, 2);
+    if (m_Params.m_pScratch && m_Params.m_uiScratchSize >= needed)
+        return {m_Params.m_pScratch, m_Params.m_uiScratchSize};
+    for (const char* text :
+         {"      Zt7Stage2BMain()      ", "Insufficient memory supplied", "           EXITING          "})
+        FDebugPrintf(
+            "============================== >>>>>>>>>>>>>>>>>> %s ============================== >>>>>>>>>>>>>>>>>>  "
+            "\n",
+            text);
+    throw std::bad_alloc();
+}
+
+std::unique_ptr<BlueFilter> Stage2B::MakeFilter() const {
+    const int window = m_Params.m_bReducedRes ? 5 : 11;
+    const float scaling = m_Strengths.scaling;
+    if (m_pFrames)
+        return std::make_unique<BilateralFilterMonoZt7>(kComposedBluePlaneNoise, scaling, window, *m_pFrames);
+    if (m_Params.m_usImageSize == "HI") return std::make_unique<HistBilateralFilter>(kBluePlaneNoise, scaling, window);
+    return std::make_unique<BilateralFilterMonoZt7>(kBluePlaneNoise, scaling, window);
+}
+
+// Where colours have the plane's size `clean` becomes the luma residual at once; else their guide gets its detail.
+void Stage2B::CleanBlue(const BluePlane& clean) const {
+    const std::unique_ptr<BlueFilter> filter = MakeFilter();
+    const BlendNR blending(m_Params, m_Strengths.blend, m_pFrames);
+    const auto& noise = m_pFrames ? kComposedBluePlaneNoise : kBluePlaneNoise;
+    const BlueDenoising denoising(*filter, blending, m_bLow ? nullptr : &noise);
+    denoising.Run(m_Images.blue, m_Params.m_pCancel, [&](int x, int y, int count, const float* own, float* row) {
+        if (m_bSameSize)
+            CreateLumaResidual(row, m_Images.stage1.GetRowPtr(y) + x, count, m_Encoding);
+        else
+            ApplyRawResidual(own, count, m_Images.output.GetRowPtr(y) + x);
+        std::copy_n(row, count, &clean.GetRowPtr(y)[x].v);
+    });
+}
+
+// The share of saturated pixels at the output's size; null when nothing is saturated or there is no room.
+const FPixmapTemplate<FPixelClass8Mono>* Stage2B::EnlargeSaturationMap(const MEM_INFO& memory) {
+    const FPixmapTemplate<FPixelClass8Mono>* map = m_Params.m_pSatMapSrc;
+    if (!map) {
+        FDebugPrintf("Zt7Stage2BNoiseReduction(): %d Apply residual buffer not enough memory.\n",
+                     static_cast<int>(memory.m_ullFree));
+        return nullptr;
+    }
+    bool isEmpty = true;
+    for (int y = 0; y < map->GetRows() && isEmpty; ++y)
+        isEmpty = std::all_of(map->GetRowPtr(y), map->GetRowPtr(y) + map->GetCols(), [](uint8_t v) { return v == 0; });
+    if (isEmpty) return nullptr;
+    if (m_bSameSize) return map;
+
+    const uint64_t needed = static_cast<uint64_t>(m_iCols) * static_cast<uint64_t>(m_iRows);
+    if (!m_Params.m_pSatMapUp || m_Params.m_uiSatMapUpSize < needed) {
+        FDebugPrintf("Zt7Stage2BNoiseReduction(): SatMapUp requires %d, but there is no enough memory.\n",
+                     static_cast<int>(needed));
+        return nullptr;
+    }
+    m_SatMapUp.emplace(m_Params.m_pSatMapUp, m_iCols, m_iRows);
+    ResizeImage(&*m_SatMapUp, map, false, RESIZE_CUBIC, 2, memory.m_pStart, memory.m_ullFree);
+    return &*m_SatMapUp;
+}
+
+}  // namespace
+
+void Zt7Stage2BMain(const Stage2BImages& images, const Zt7Stage2BProcParams& params) {
+    Stage2B(images, params, nullptr).Run();
+}
+
+void Zt7Stage2BMain(const Stage2BImages& images, const Zt7Stage2BProcParams& params, const FrameStatistics& frames) {
+    Stage2B(images, params, &frames).Run();
+}
+
+void Zt7Stage2BMainQuickDis(const Output& output, const ColorImage& source, float saturationLevel, bool multiFrame) {
+    CopyImage(output, source, {multiFrame, saturationLevel});
+}

@@ -1,0 +1,152 @@
+#include "Library/lib_PixelProc2/Src/Zt7Stage2BProcess/Zt7Stage2BMain.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cstring>
+#include <limits>
+#include <new>
+#include <vector>
+
+#include "tests/kit/Pictures.h"
+
+namespace {
+
+constexpr int kCols = 70, kRows = 98, kHalfCols = kCols / 2, kHalfRows = kRows / 2;
+using ColorImage = FPixmapTemplate<FPixelClassFlt32RGB>;
+
+class Stage2B : public testing::Test {
+protected:
+    Stage2B() {
+        params.m_pScratch = scratch.data();
+        params.m_uiScratchSize = scratch.size();
+        params.m_pSatMapUp = satMapUp.data();
+        params.m_uiSatMapUpSize = satMapUp.size();
+        params.m_pSatMapSrc = &saturation;
+        params.m_usImageSize = "HI";
+        params.m_usColorMode = "Standard";
+        params.m_fLumaIndex = 2;
+        params.m_fNoiseScaling = 0.1f;
+        params.m_fResidualLevel = 1;
+        params.m_fSatThreshold = 9000;
+        params.m_pCancel = &cancel;
+    }
+
+    void Run() { Zt7Stage2BMain({output, sharpL, colors, colors, colors, blue}, params); }
+    // The output's pixels and its detail.
+    std::vector<int> Result() const {
+        std::vector<int> all;
+        for (const FPixelClass48RGB& pixel : output) all.insert(all.end(), {pixel.r, pixel.g, pixel.b});
+        for (const FPixelClass16SMono& pixel : sharpL) all.push_back(pixel);
+        return all;
+    }
+
+    std::vector<unsigned char> scratch = std::vector<unsigned char>(kCols * kRows * 10 + 20000);
+    std::vector<unsigned char> satMapUp = std::vector<unsigned char>(kCols * kRows);
+    std::atomic<bool> cancel = false;
+    Zt7Stage2BProcParams params;
+    Picture<FPixelClass8Mono> saturation{kHalfCols, kHalfRows};
+    Picture<FPixelClassFlt32RGB> colors = Paint<FPixelClassFlt32RGB>(kHalfCols, kHalfRows, Ramp{500, 9, 4, 100});
+    Picture<FPixelClassFlt32Mono> blue = Paint<FPixelClassFlt32Mono>(kCols, kRows, Noise(700, 1300));
+    Picture<FPixelClass48RGB> output{kCols, kRows};
+    Picture<FPixelClass16SMono> sharpL{kCols, kRows};
+};
+
+}  // namespace
+
+TEST_F(Stage2B, GivesColoursTheBrightnessOfTheBluePlane) {
+    std::ranges::fill(colors, [] {
+        FPixelClassFlt32RGB p;
+        return p = FColorFloat32(500, 400, 300);
+    }());
+    std::ranges::fill(blue, FPixelClassFlt32Mono{300});
+    for (int y = 0; y < kRows; ++y)
+        std::fill(blue.PixelAt(kCols / 2, y), blue.PixelAt(kCols, y), FPixelClassFlt32Mono{600});
+    Run();
+    EXPECT_EQ(FColorInt(*output.PixelAt(12, 50)), FColorInt(500, 400, 300));
+    EXPECT_EQ(FColorInt(*output.PixelAt(4, 50)), FColorInt());  // the border
+    const FPixelClass48RGB bright = *output.PixelAt(kCols - 12, 50);
+    EXPECT_NEAR(bright.b, 600, 12);
+    EXPECT_NEAR(bright.r, 1000, 20);
+    EXPECT_EQ(sharpL.PixelAt(12, 50)->v, 0);
+    EXPECT_GT(sharpL.PixelAt(kCols / 2, 50)->v, 100);
+    EXPECT_LT(sharpL.PixelAt(kCols / 2 - 1, 50)->v, -100);
+}
+
+TEST_F(Stage2B, OnlyReadsItsInputsEvenInsideItsOutput) {
+    const std::vector<FPixelClassFlt32Mono> before(blue.begin(), blue.end());
+    Run();
+    const std::vector<int> apart = Result();
+    EXPECT_EQ(std::memcmp(before.data(), blue.GetBuffer(), blue.GetBytes()), 0);
+
+    const ColorImage preprocessed(output.GetBuffer(), kHalfCols, kHalfRows);
+    const ColorImage stage1(preprocessed.GetBuffer() + colors.Count(), kHalfCols, kHalfRows);
+    std::copy(colors.begin(), colors.end(), preprocessed.GetBuffer());
+    std::copy(colors.begin(), colors.end(), stage1.GetBuffer());
+    Zt7Stage2BMain({output, sharpL, preprocessed, stage1, colors, blue}, params);
+    EXPECT_EQ(Result(), apart);
+}
+
+TEST_F(Stage2B, ShortMemoryIsAFailureAndWritesNothing) {
+    const std::vector<int> untouched = Result();
+    params.m_uiScratchSize = kCols * kRows * 10;
+    EXPECT_THROW(Run(), std::bad_alloc);
+    params.m_pScratch = nullptr;
+    EXPECT_THROW(Run(), std::bad_alloc);
+    cancel = true;
+    Run();
+    EXPECT_EQ(Result(), untouched);
+}
+
+TEST_F(Stage2B, DetailFadesInSaturatedPlacesIfThereIsRoomForTheirMap) {
+    Run();
+    const std::vector<FPixelClass16SMono> full(sharpL.begin(), sharpL.end());
+    for (int y = 0; y < kHalfRows; ++y) std::fill_n(saturation.GetRowPtr(y), kHalfCols / 2, FPixelClass8Mono{200});
+    Run();
+    auto at = [&](int x) { return 50 * kCols + x; };
+    for (int x = 8; x < kCols - 8; ++x) {
+        if (std::abs(x - kCols / 2) < 8) continue;
+        EXPECT_EQ(sharpL.begin()[at(x)],
+                  x < kCols / 2 ? static_cast<int16_t>(full[at(x)] * (1 + static_cast<double>(200 * -0.0039f * 1.25f)))
+                                : full[at(x)].v)
+            << x;
+    }
+    params.m_uiSatMapUpSize--;
+    Run();
+    EXPECT_EQ(std::memcmp(full.data(), sharpL.GetBuffer(), sharpL.GetBytes()), 0);
+}
+
+// Previews and small files have colours of the plane's size.
+TEST_F(Stage2B, PreviewsNeedNoEnlargement) {
+    const auto same = Paint<FPixelClassFlt32RGB>(kCols, kRows, Flat{800});
+    std::ranges::fill(blue, FPixelClassFlt32Mono{800});
+    for (const char* size : {"LOW", "HI"}) {
+        params.m_usImageSize = size;
+        params.m_bReducedRes = params.m_usImageSize == "HI";
+        // The colours of stage 1 lie in the output's memory and beyond.
+        std::vector<FPixelClassFlt32RGB> memory(same.begin(), same.end());
+        const FPixmapTemplate<FPixelClass48RGB> place(memory.data(), kCols, kRows);
+        Zt7Stage2BMain({place, sharpL, same, ColorImage(memory.data(), kCols, kRows), same, blue}, params);
+        EXPECT_TRUE(std::all_of(place.GetBuffer(), place.GetBuffer() + kCols * kRows, [](const FPixelClass48RGB& p) {
+            return p.r == 800 && p.g == 800 && p.b == 800;
+        })) << size;
+    }
+}
+
+TEST_F(Stage2B, CompositionsAreBrightenedInTheDark) {
+    std::vector<float> ratios(FrameStatistics::kMostFrames, std::numeric_limits<float>::max());
+    std::vector<double> exact(FrameStatistics::kMostFrames), weights(65536, 1);
+    ratios[0] = 1, exact[0] = 1;
+    std::ranges::fill(colors, [] {
+        FPixelClassFlt32RGB p;
+        return p = 900;
+    }());
+    std::ranges::fill(blue, FPixelClassFlt32Mono{900});
+    Zt7Stage2BMain({output, sharpL, colors, colors, colors, blue}, params,
+                   {ratios.data(), exact.data(), weights.data(), weights.data()});
+    EXPECT_EQ(FColorInt(*output.PixelAt(20, 20)), FColorInt(3448));  // 9000 x 0.1 ^ (1 / 2.4)
+
+    Picture<FPixelClass48RGB> quick(kHalfCols, kHalfRows);
+    Zt7Stage2BMainQuickDis(quick, colors, 9000, true);
+    EXPECT_EQ(FColorInt(*quick.PixelAt(3, 3)), FColorInt(3448));
+}
