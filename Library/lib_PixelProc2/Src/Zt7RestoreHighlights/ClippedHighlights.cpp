@@ -4,9 +4,8 @@
 #include <cmath>
 #include <vector>
 
+#include "Library/lib_PixelProc2/Src/Work/ColorLanes.h"
 #include "Library/lib_PixelProc2/Src/Work/DoThreadedPix.h"
-#include "Library/lib_PixelProc2/Src/Work/Lanes.h"
-#include "Library/lib_PixelProc2/Src/Work/Power.h"
 
 using Image = FPixmapTemplate<FPixelClassFlt32RGB>;
 
@@ -33,12 +32,6 @@ Float8 Distance(Float8 pixel, Float8 ramp, float highlight) {
     const Float8 difference = highlight - pixel;
     const Float8 cost = pixel < highlight ? AllFloat8(1e-10f) : AllFloat8(0.01f);
     return (cost * ramp + (1 - ramp) * 0.000001f) * (difference * difference);
-}
-
-Float8 Exp8(Float8 v) {
-    float values[8];
-    for (int i = 0; i < 8; ++i) values[i] = Exp(v[i]);
-    return LoadFloat8(values);
 }
 
 // Means of the highlight pixels around each of `count` pixels, at most eight, that begin at a multiple of 8: all of
