@@ -50,6 +50,13 @@ Color8 ConvertInDoubles(const Convert& convert, const Color8& c) {
     return {join(r), join(g), join(b)};
 }
 
+// v / divisor in a quarter of the time that a division takes: the product with the reciprocal, and what that misses.
+// Bit for bit the same, for results between 1e-30 and 1e30 and for 0.
+inline Float8 Divide8(Float8 v, float divisor) {
+    const Float8 reciprocal = AllFloat8(1 / divisor), quotient = v * reciprocal;
+    return _mm256_fmadd_ps(_mm256_fnmadd_ps(quotient, AllFloat8(divisor), v), reciprocal, quotient);
+}
+
 // The nearest whole numbers, halves upwards (as RoundHalfUp of one value).
 inline Double4 RoundHalfUp(Double4 v) {
     return _mm256_round_pd(v + 1.5e-8, _MM_FROUND_TO_NEAREST_INT | _MM_FROUND_NO_EXC);
@@ -87,22 +94,39 @@ inline void StoreColor8(FPixelClassFlt32RGB* pixels, const Color8& c, int count 
 }
 
 // The same for pictures of 16 bits; colours from 0 to 65535 are cut off to whole numbers.
-inline Color8 LoadColor8(const FPixelClass48RGB* pixels, int count = 8) {
-    uint16_t few[24] = {};
-    auto from = reinterpret_cast<const uint16_t*>(pixels);
-    if (count < 8) std::memcpy(few, from, static_cast<size_t>(count) * sizeof *pixels), from = few;
-    FPixelClassFlt32RGB wide[8];
-    auto to = reinterpret_cast<float*>(wide);
-    for (int i = 0; i < 24; i += 4) StoreSamples(to + i, LoadFloat4(from + i));
-    return LoadColor8(wide);
+//
+// Eight pixels fill three vectors of eight words. A channel's words lie at different places in each of them, so blends
+// collect them in one vector, and a single shuffle puts them in order.
+inline __m128i TakeWords3(__m128i a, __m128i b, __m128i c) {  // words 0, 3, 6 of a, 1, 4, 7 of b, 2, 5 of c
+    return _mm_blend_epi16(_mm_blend_epi16(a, b, 0b10010010), c, 0b00100100);
 }
-inline void StoreColor8(FPixelClass48RGB* pixels, const Color8& c, int count = 8) {
-    FPixelClassFlt32RGB wide[8];
-    StoreColor8(wide, c);
-    auto from = reinterpret_cast<const float*>(wide);
-    uint16_t whole[24];
-    for (int i = 0; i < 24; i += 4) StoreSamples(whole + i, __builtin_convertvector(LoadFloat4(from + i), Int4));
-    std::memcpy(pixels, whole, static_cast<size_t>(std::min(count, 8)) * sizeof *pixels);
+inline Color8 LoadColor8(const FPixelClass48RGB* pixels, int count = 8) {
+    FPixelClass48RGB few[8] = {};
+    if (count < 8) std::memcpy(few, pixels, static_cast<size_t>(count) * sizeof *pixels), pixels = few;
+    auto from = reinterpret_cast<const __m128i*>(pixels);
+    const __m128i a = _mm_loadu_si128(from), b = _mm_loadu_si128(from + 1), c = _mm_loadu_si128(from + 2);
+    auto lanes = [](__m128i words, __m128i order) -> Float8 {
+        return _mm256_cvtepi32_ps(_mm256_cvtepu16_epi32(_mm_shuffle_epi8(words, order)));
+    };
+    return {lanes(TakeWords3(a, b, c), _mm_setr_epi8(0, 1, 6, 7, 12, 13, 2, 3, 8, 9, 14, 15, 4, 5, 10, 11)),
+            lanes(TakeWords3(c, a, b), _mm_setr_epi8(2, 3, 8, 9, 14, 15, 4, 5, 10, 11, 0, 1, 6, 7, 12, 13)),
+            lanes(TakeWords3(b, c, a), _mm_setr_epi8(4, 5, 10, 11, 0, 1, 6, 7, 12, 13, 2, 3, 8, 9, 14, 15))};
+}
+inline void StoreColor8(FPixelClass48RGB* pixels, const Color8& color, int count = 8) {
+    auto words = [](Float8 v, __m128i order) {
+        const __m256i whole = _mm256_cvttps_epi32(v);
+        return _mm_shuffle_epi8(_mm_packus_epi32(_mm256_castsi256_si128(whole), _mm256_extracti128_si256(whole, 1)),
+                                order);
+    };
+    const __m128i r = words(color.r, _mm_setr_epi8(0, 1, 6, 7, 12, 13, 2, 3, 8, 9, 14, 15, 4, 5, 10, 11));
+    const __m128i g = words(color.g, _mm_setr_epi8(10, 11, 0, 1, 6, 7, 12, 13, 2, 3, 8, 9, 14, 15, 4, 5));
+    const __m128i b = words(color.b, _mm_setr_epi8(4, 5, 10, 11, 0, 1, 6, 7, 12, 13, 2, 3, 8, 9, 14, 15));
+    FPixelClass48RGB few[8];
+    auto to = reinterpret_cast<__m128i*>(count < 8 ? few : pixels);
+    _mm_storeu_si128(to, TakeWords3(r, g, b));
+    _mm_storeu_si128(to + 1, TakeWords3(b, r, g));
+    _mm_storeu_si128(to + 2, TakeWords3(g, b, r));
+    if (count < 8) std::memcpy(pixels, few, static_cast<size_t>(count) * sizeof *pixels);
 }
 
 // Writes `work(colours, x)` of the eight pixels from column x on, all along a row. Both rows may be the same.

@@ -64,6 +64,12 @@ using Int8 = int32_t __attribute__((vector_size(32)));
 using Float8 = float __attribute__((vector_size(32)));
 
 inline Float8 LoadFloat8(const float* p) { return _mm256_loadu_ps(p); }
+inline Float8 LoadFloat8(const uint16_t* p) {
+    return _mm256_cvtepi32_ps(_mm256_cvtepu16_epi32(_mm_loadu_si128(reinterpret_cast<const __m128i*>(p))));
+}
+inline Float8 LoadFloat8(const int16_t* p) {
+    return _mm256_cvtepi32_ps(_mm256_cvtepi16_epi32(_mm_loadu_si128(reinterpret_cast<const __m128i*>(p))));
+}
 inline void StoreFloat8(float* p, Float8 v) { _mm256_storeu_ps(p, v); }
 inline Int8 LoadInt8(const int32_t* p) {
     return reinterpret_cast<Int8>(_mm256_loadu_si256(reinterpret_cast<const __m256i*>(p)));
