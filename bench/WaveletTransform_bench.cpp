@@ -1,38 +1,27 @@
 // Transforms a plane over all six levels and back; beside it a plain copy.
 #include "Library/lib_PixelProc2/Src/Filters/WaveletTransform.h"
 
-#include <benchmark/benchmark.h>
+#include "bench/BesideOpenCV.h"
 
-#include <algorithm>
-#include <vector>
+namespace {
 
-#include "tests/kit/Pictures.h"
+void Copy(benchmark::State& state) { MeasureCopy<FPixelClassFlt32Mono>(state, {5376, kRows}, state.range(0)); }
 
-template <class Work>
-static void Measure(benchmark::State& state, const Work& work) {
-    auto plane = Paint<FPixelClassFlt32Mono>(5504, 3712, Noise(0, 8192));
-    std::vector<float> memory(plane.Count() + 16);
-    MEM_INFO info(memory.data(), memory.size() * sizeof(float));
-    LCEData settings(false);
-    settings.m_pMemInfo = &info;
-    for (auto _ : state) work(plane, memory, settings);
-    state.counters["s/pixel"] =
-        benchmark::Counter(static_cast<double>(plane.Count()),
-                           benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
-}
-
-static void Copy(benchmark::State& state) {
-    Measure(state, [](auto& plane, std::vector<float>& memory, LCEData&) {
-        std::copy(plane.begin(), plane.end(), memory.begin());
-        benchmark::ClobberMemory();
-    });
-}
-static void ThereAndBack(benchmark::State& state) {
-    Measure(state, [](auto& plane, std::vector<float>&, LCEData& settings) {
-        Do_DWT_forward(&plane, &settings);
-        Do_DWT_backward(&plane, &settings);
+void ThereAndBack(benchmark::State& state) {
+    const int cols = 5376, rows = 3584;
+    std::vector<float> block(static_cast<size_t>(cols) * rows * 3 / 2);
+    MEM_INFO memory(block.data(), block.size() * sizeof(float));
+    Scratch scratch(memory);
+    const WaveletLevels levels = CarveWaveletLevels(cols, rows, scratch, "short");
+    Measure<FPixelClassFlt32Mono>(state, {cols, rows}, state.range(0), [&](const auto& picture, auto& target) {
+        Do_DWT_forward([&](int y, float* row) { std::copy_n(&picture.GetRowPtr(y)->v, cols, row); },
+                       [](int, float*, int) {}, levels);
+        Do_DWT_backward(levels, [&](int y, const float* row) { std::copy_n(row, cols, &target.GetRowPtr(y)->v); });
     });
 }
 
-BENCHMARK(Copy)->UseRealTime()->Unit(benchmark::kMillisecond);
-BENCHMARK(ThereAndBack)->UseRealTime()->Unit(benchmark::kMillisecond);
+#define BENCH(work) BENCHMARK(work)->UseRealTime()->Unit(benchmark::kMillisecond)->ArgName("onecore")->Arg(1)->Arg(0)
+BENCH(Copy);
+BENCH(ThereAndBack);
+
+}  // namespace

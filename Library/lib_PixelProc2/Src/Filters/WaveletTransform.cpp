@@ -1,13 +1,12 @@
 #include "Library/lib_PixelProc2/Src/Filters/WaveletTransform.h"
 
 #include <algorithm>
-#include <cstdio>
 
 #include "Library/lib_PixelProc2/Src/Work/DoThreadedPix.h"
 
 namespace {
 
-constexpr int kLevels = 6;
+constexpr float kPredict = 0.5f, kUpdate = 0.25f, kNorm = 1.4142135f;
 
 // The steps below go over a run of samples. Where `out` is also an input, it is the same sample.
 
@@ -15,144 +14,134 @@ void Lift(float* out, const float* in, float weight, const float* a, const float
 #pragma GCC ivdep
     for (int i = 0; i < count; ++i) out[i] = in[i] + weight * (a[i] + b[i]);
 }
-void Multiply(float* out, const float* in, float factor, int count) {
+void Multiply(float* out, const float* in, int count) {
 #pragma GCC ivdep
-    for (int i = 0; i < count; ++i) out[i] = in[i] * factor;
+    for (int i = 0; i < count; ++i) out[i] = in[i] * kNorm;
 }
-void Divide(float* out, const float* in, float divisor, int count) {
+void Divide(float* out, const float* in, int count) {
 #pragma GCC ivdep
-    for (int i = 0; i < count; ++i) out[i] = in[i] / divisor;
+    for (int i = 0; i < count; ++i) out[i] = in[i] / kNorm;
 }
 
-// One level: its part of the plane, and work memory of the same size.
-struct Level {
-    const FPixmapTemplate<FPixelClassFlt32Mono>& plane;
-    float* work;
-    int cols, rows;
-    // All are single-precision numbers, so single-precision arithmetic rounds no differently from double.
-    float predict, update, norm;
+// Even columns become `low`, odd ones `high`, each `half` long.
+void SplitRow(const float* from, float* low, float* high, int half) {
+#pragma GCC ivdep
+    for (int i = 0; i < half; ++i) low[i] = from[2 * i], high[i] = from[2 * i + 1];
+    Lift(high, high, -kPredict, low, low + 1, half - 1);
+    Lift(high + half - 1, high + half - 1, -kPredict, low + half - 1, low + half - 1, 1);
+    Lift(low, low, kUpdate, high, high, 1);
+    Lift(low + 1, low + 1, kUpdate, high, high + 1, half - 1);
+    Multiply(low, low, half);
+    Divide(high, high, half);
+}
 
-    Level(const FPixmapTemplate<FPixelClassFlt32Mono>& thePlane, const LCEData& settings, float* theWork, int level)
-        : plane(thePlane),
-          work(theWork),
-          cols(plane.GetCols() >> level & ~1),
-          rows(plane.GetRows() >> level & ~1),
-          predict(static_cast<float>(settings.m_dPredict)),
-          update(static_cast<float>(settings.m_dUpdate)),
-          norm(static_cast<float>(settings.m_dNormalisation)) {}
+// And back. `work` has room for a row.
+void MergeRow(const float* from, float* work, float* to, int half) {
+    float *low = work, *high = work + half;
+    Divide(low, from, half);
+    Multiply(high, from + half, half);
+    Lift(low, low, -kUpdate, high, high, 1);
+    Lift(low + 1, low + 1, -kUpdate, high, high + 1, half - 1);
+    Lift(high, high, kPredict, low, low + 1, half - 1);
+    Lift(high + half - 1, high + half - 1, kPredict, low + half - 1, low + half - 1, 1);
+#pragma GCC ivdep
+    for (int i = 0; i < half; ++i) to[2 * i] = low[i], to[2 * i + 1] = high[i];
+}
 
-    float* PlaneRow(int y) const { return &plane.GetRowPtr(y)->v; }
-    float* WorkRow(int y) const { return work + static_cast<ptrdiff_t>(y) * cols; }
+// Rows that a band works with, handed round.
+class Rows {
+public:
+    Rows(int count, int cols) : m_iCols(cols), m_Samples(static_cast<size_t>(count) * static_cast<size_t>(cols)) {}
+    float* operator[](int i) { return m_Samples.data() + static_cast<ptrdiff_t>(i) * m_iCols; }
 
-    // Columns do not depend on each other: each worker takes some and goes down all rows.
-    template <class Body>
-    void ForColumns(const Body& body) const {
-        constexpr int kBlock = 64;
-        if (rows == 0) return;
-        ForRowBands(static_cast<uint32_t>((cols + kBlock - 1) / kBlock), NumSysCores(), [&](int first, int last) {
-            body(first * kBlock, std::min((last + 1) * kBlock, cols) - first * kBlock);
-        });
-    }
-
-    // From the plane to the work memory: even rows become the upper half, odd rows the lower.
-    void SplitRows() const {
-        const int half = rows / 2;
-        ForColumns([&](int x, int count) {
-            auto even = [&](int i) { return PlaneRow(2 * std::min(i, half - 1)) + x; };
-            auto low = [&](int i) { return WorkRow(i) + x; };
-            auto high = [&](int i) { return WorkRow(half + std::max(i, 0)) + x; };
-            for (int i = 0; i < half; ++i) {
-                Lift(high(i), PlaneRow(2 * i + 1) + x, -predict, even(i), even(i + 1), count);
-                Lift(low(i), even(i), update, high(i - 1), high(i), count);
-                Multiply(low(i), low(i), norm, count);
-                if (i > 0) Divide(high(i - 1), high(i - 1), norm, count);
-            }
-            Divide(high(half - 1), high(half - 1), norm, count);
-        });
-    }
-    // From the work memory to the plane: even columns become the left half, odd columns the right.
-    void SplitColumns() const {
-        const int half = cols / 2;
-        if (half == 0) return;
-        ForRowBands(static_cast<uint32_t>(rows), NumSysCores(), [&](int first, int last) {
-            for (int y = first; y <= last; ++y) {
-                const float* from = WorkRow(y);
-                float *low = PlaneRow(y), *high = low + half;
-                for (int i = 0; i < half; ++i) low[i] = from[2 * i], high[i] = from[2 * i + 1];
-                Lift(high, high, -predict, low, low + 1, half - 1);
-                Lift(high + half - 1, high + half - 1, -predict, low + half - 1, low + half - 1, 1);
-                Lift(low, low, update, high, high, 1);
-                Lift(low + 1, low + 1, update, high, high + 1, half - 1);
-                Multiply(low, low, norm, half);
-                Divide(high, high, norm, half);
-            }
-        });
-    }
-
-    void MergeColumns() const {
-        const int half = cols / 2;
-        if (half == 0) return;
-        ForRowBands(static_cast<uint32_t>(rows), NumSysCores(), [&](int first, int last) {
-            for (int y = first; y <= last; ++y) {
-                float *low = PlaneRow(y), *high = low + half;
-                Divide(low, low, norm, half);
-                Multiply(high, high, norm, half);
-                Lift(low, low, -update, high, high, 1);
-                Lift(low + 1, low + 1, -update, high, high + 1, half - 1);
-                Lift(high, high, predict, low, low + 1, half - 1);
-                Lift(high + half - 1, high + half - 1, predict, low + half - 1, low + half - 1, 1);
-                float* to = WorkRow(y);
-                for (int i = 0; i < half; ++i) to[2 * i] = low[i], to[2 * i + 1] = high[i];
-            }
-        });
-    }
-    void MergeRows() const {
-        const int half = rows / 2;
-        ForColumns([&](int x, int count) {
-            auto even = [&](int i) { return PlaneRow(2 * std::min(i, half - 1)) + x; };
-            auto odd = [&](int i) { return PlaneRow(2 * i + 1) + x; };
-            auto high = [&](int i) { return WorkRow(half + std::max(i, 0)) + x; };
-            for (int i = 0; i < half; ++i) {
-                Multiply(high(i), high(i), norm, count);
-                Divide(even(i), WorkRow(i) + x, norm, count);
-                Lift(even(i), even(i), -update, high(i - 1), high(i), count);
-                if (i > 0) Lift(odd(i - 1), high(i - 1), predict, even(i - 1), even(i), count);
-            }
-            Lift(odd(half - 1), high(half - 1), predict, even(half - 1), even(half - 1), count);
-        });
-    }
+private:
+    int m_iCols;
+    std::vector<float> m_Samples;
 };
 
-// The memory for the first level, which needs the most.
-float* CarveWork(Scratch& scratch, const FPixmap& plane, const char* step) {
-    unsigned long long count = static_cast<uint64_t>(plane.GetCols()) * static_cast<uint64_t>(plane.GetRows());
-    unsigned long long needed = count * sizeof(float), left = scratch.GetFree();
-    char log[200];
-    std::snprintf(log, sizeof log,
-                  "Utils -> LCE -> DWT ->%s: Not enough memory skipped. LEVEL = 0\n"
-                  "Memory needed = %llu;  Memory left = %llu\n",
-                  step, needed, left);
-    return scratch.Carve<float>(count, log);
+// Pairs of rows become a row of the upper half of the plane and one of the lower.
+void Split(const ReadWaveletRow& read, const ChangeWaveletDetails& change, int level,
+           const FPixmapTemplate<FPixelClassFlt32Mono>& plane) {
+    const int cols = plane.GetCols(), half = plane.GetRows() / 2;
+    ForRowBands(static_cast<uint32_t>(half), NumSysCores(), [&](int first, int last) {
+        Rows rows(6, cols);
+        float *even = rows[0], *odd = rows[1], *nextEven = rows[2], *low = rows[3], *high = rows[4], *before = rows[5];
+        const int start = std::max(first - 1, 0);  // its upper row is needed, its lower one belongs to another band
+        read(2 * start, even);
+        for (int i = start; i <= last; ++i) {
+            read(2 * i + 1, odd);
+            if (i + 1 < half) read(2 * i + 2, nextEven);
+            Lift(high, odd, -kPredict, even, i + 1 < half ? nextEven : even, cols);
+            if (i >= first) {
+                Lift(low, even, kUpdate, i > 0 ? before : high, high, cols);
+                Multiply(low, low, cols);
+                Divide(odd, high, cols);
+                float *top = &plane.GetRowPtr(i)->v, *bottom = &plane.GetRowPtr(half + i)->v;
+                SplitRow(low, top, top + cols / 2, cols / 2);
+                SplitRow(odd, bottom, bottom + cols / 2, cols / 2);
+                change(level, top + cols / 2, cols / 2);
+                change(level, bottom, cols);
+            }
+            std::swap(before, high);
+            std::swap(even, nextEven);
+        }
+    });
+}
+
+void Merge(const FPixmapTemplate<FPixelClassFlt32Mono>& plane, const TakeWaveletRow& take) {
+    const int cols = plane.GetCols(), half = plane.GetRows() / 2;
+    ForRowBands(static_cast<uint32_t>(half), NumSysCores(), [&](int first, int last) {
+        Rows rows(6, cols);
+        float *even = rows[0], *odd = rows[1], *nextEven = rows[2], *high = rows[3], *nextHigh = rows[4];
+        auto mergeHigh = [&](int i, float* to) {
+            MergeRow(&plane.GetRowPtr(half + i)->v, rows[5], to, cols / 2);
+            Multiply(to, to, cols);
+        };
+        auto mergeEven = [&](int i, const float* highBefore, const float* highHere, float* to) {
+            MergeRow(&plane.GetRowPtr(i)->v, rows[5], to, cols / 2);
+            Divide(to, to, cols);
+            Lift(to, to, -kUpdate, highBefore, highHere, cols);
+        };
+        mergeHigh(first, high);
+        if (first > 0) mergeHigh(first - 1, nextHigh);
+        mergeEven(first, first > 0 ? nextHigh : high, high, even);
+        for (int i = first; i <= last; ++i) {
+            if (i + 1 < half) {
+                mergeHigh(i + 1, nextHigh);
+                mergeEven(i + 1, high, nextHigh, nextEven);
+            }
+            Lift(odd, high, kPredict, even, i + 1 < half ? nextEven : even, cols);
+            take(2 * i, even);
+            take(2 * i + 1, odd);
+            std::swap(high, nextHigh);
+            std::swap(even, nextEven);
+        }
+    });
 }
 
 }  // namespace
 
-void Do_DWT_forward(FPixmapTemplate<FPixelClassFlt32Mono>* plane, LCEData* settings) {
-    Scratch scratch(*settings->m_pMemInfo);
-    float* work = CarveWork(scratch, *plane, "Do_DWT_forward() -> Row split");
-    for (int i = 0; i < kLevels; ++i) {
-        Level level(*plane, *settings, work, i);
-        level.SplitRows();
-        level.SplitColumns();
+WaveletLevels CarveWaveletLevels(int cols, int rows, Scratch& scratch, const char* log) {
+    WaveletLevels levels;
+    for (int i = 0; i < kWaveletLevels; ++i)
+        levels.push_back(scratch.CarveMap<FPixelClassFlt32Mono>(cols >> i, rows >> i, log));
+    return levels;
+}
+
+void Do_DWT_forward(const ReadWaveletRow& read, const ChangeWaveletDetails& change, const WaveletLevels& levels) {
+    Split(read, change, 0, levels[0]);
+    for (int i = 1; i < kWaveletLevels; ++i) {
+        const auto& finer = levels[i - 1];
+        Split([&](int y, float* row) { std::copy_n(&finer.GetRowPtr(y)->v, finer.GetCols() / 2, row); }, change, i,
+              levels[i]);
     }
 }
 
-void Do_DWT_backward(FPixmapTemplate<FPixelClassFlt32Mono>* plane, LCEData* settings) {
-    Scratch scratch(*settings->m_pMemInfo);
-    float* work = CarveWork(scratch, *plane, "Do_DWT_backward() -> Col split");
-    for (int i = kLevels; i-- > 0;) {
-        Level level(*plane, *settings, work, i);
-        level.MergeColumns();
-        level.MergeRows();
+void Do_DWT_backward(const WaveletLevels& levels, const TakeWaveletRow& take) {
+    for (int i = kWaveletLevels; --i > 0;) {
+        const auto& finer = levels[i - 1];
+        Merge(levels[i],
+              [&](int y, const float* row) { std::copy_n(row, finer.GetCols() / 2, &finer.GetRowPtr(y)->v); });
     }
+    Merge(levels[0], take);
 }

@@ -1,13 +1,26 @@
 #pragma once
 
-#include "Library/lib_PixelProc2/Src/Parameters/LCEData.h"
-#include "Library/lib_PixelProc2/Src/Pixmaps/FPixmap.h"
+#include <functional>
+#include <vector>
 
-// Six levels of the 5/3 wavelet, in place, and back. Each level splits the top left part of the one before into
-// quarters: the smaller picture at the top left, what is lost in it in the other three. Sides should be multiples of
-// 64; columns and rows beyond an even number stay as they are.
-//
-// The coefficients and the work memory come from the settings; one number for each sample must be free, else
-// FExceptionPixelProc2 is thrown and the plane is left alone.
-void Do_DWT_forward(FPixmapTemplate<FPixelClassFlt32Mono>* plane, LCEData* settings);
-void Do_DWT_backward(FPixmapTemplate<FPixelClassFlt32Mono>* plane, LCEData* settings);
+#include "Library/lib_PixelProc2/Src/Pixmaps/FPixmap.h"
+#include "Library/lib_PixelProc2/Src/Work/MemInfo.h"
+
+// Six levels of the 5/3 wavelet, and back. Each level is a plane in quarters: at the top left a picture of half the
+// size, which the next level splits further, in the other three what it lacks. The sides of the first one are multiples
+// of 64.
+using WaveletLevels = std::vector<FPixmapTemplate<FPixelClassFlt32Mono>>;
+constexpr int kWaveletLevels = 6;
+
+// Carves the planes, 5.4 bytes for each pixel.
+WaveletLevels CarveWaveletLevels(int cols, int rows, Scratch& scratch, const char* log);
+
+// The picture comes and goes row by row, so that a caller can convert it on the way. Rows are asked for on many
+// threads, some of them twice; each is delivered once, in ascending order within a band.
+using ReadWaveletRow = std::function<void(int y, float* row)>;
+using TakeWaveletRow = std::function<void(int y, const float* row)>;
+// Changes a run of what a level lacks as soon as it is known, from level 0 (the finest) on.
+using ChangeWaveletDetails = std::function<void(int level, float* details, int count)>;
+
+void Do_DWT_forward(const ReadWaveletRow& read, const ChangeWaveletDetails& change, const WaveletLevels& levels);
+void Do_DWT_backward(const WaveletLevels& levels, const TakeWaveletRow& take);
