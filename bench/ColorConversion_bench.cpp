@@ -18,7 +18,7 @@ void Copy(benchmark::State& state) {
 // Converts `picture`, or what `before` has made of it.
 template <class Pixel>
 void Convert(benchmark::State& state, PixBandFunc convert, PixBandFunc before) {
-    LCEData settings(false);
+    LCEData settings;
     settings.m_fSaturationLevel = 16383;
     Picture<Pixel> source(kCols, kRows);
     std::copy(LargePicture<Pixel>().begin(), LargePicture<Pixel>().end(), source.begin());

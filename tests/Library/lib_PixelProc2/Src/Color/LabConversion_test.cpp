@@ -65,7 +65,7 @@ FColorInt Convert(void (*convert)(void*), const FColorInt& color, LCEData* setti
 }  // namespace
 
 TEST(LabConversion, EqualsThePlainLoop) {
-    LCEData settings(false);
+    LCEData settings;
     settings.m_fSaturationLevel = 28000;
     struct {
         void (*convert)(void*);
@@ -88,7 +88,7 @@ TEST(LabConversion, EqualsThePlainLoop) {
 }
 
 TEST(LabConversion, KnowsBlackWhiteAndTheLimits) {
-    LCEData settings(false);
+    LCEData settings;
     settings.m_fSaturationLevel = 65535;
     EXPECT_EQ(Convert(rgb2lab_Image, {16383, 16383, 16383}), FColorInt(8191, 32767, 32766));
     EXPECT_EQ(Convert(rgb2lab_Image, {0, 0, 0}), FColorInt(0, 32767, 32767));
