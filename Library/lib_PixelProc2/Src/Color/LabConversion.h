@@ -1,8 +1,10 @@
 #pragma once
 
-// CIE XYZ to linear RGB and back, row by row.
-extern const double XYZ2RGB[9];
-extern const double RGB2XYZ[9];
+#include "Library/lib_PixelProc2/Src/Color/FColorMatrix.h"
+
+// CIE XYZ to linear RGB and back.
+extern const FColorMatrix XYZ2RGB;
+extern const FColorMatrix RGB2XYZ;
 
 // Band functions between 16-bit RGB and CIE L*a*b* in 16-bit codes: from the second map to the first, which may be the
 // same. Both are 48RGB pictures of one size; L*, a* and b* take the places of red, green and blue.

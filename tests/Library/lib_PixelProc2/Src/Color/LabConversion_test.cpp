@@ -14,21 +14,16 @@ namespace {
 
 float PowerOf(float x, float y) { return static_cast<float>(std::pow(static_cast<double>(x), static_cast<double>(y))); }
 
-void Multiply(const double* m, const float (&v)[3], float (&result)[3]) {
-    for (int i = 0; i < 3; ++i)
-        result[i] = static_cast<float>(m[3 * i] * v[0] + m[3 * i + 1] * v[1] + m[3 * i + 2] * v[2]);
-}
-
 // One pixel at a time, by the definition of L*a*b*; a scale of 0 stands for linear values up to 16383.
 FColorInt PlainLab(const FColorInt& rgb, float scale) {
     const int codes[] = {rgb.r, rgb.g, rgb.b};
-    float linear[3], xyz[3];
+    float linear[3];
     for (int i = 0; i < 3; ++i) {
         auto v = static_cast<float>(codes[i]);
         linear[i] = scale > 0 ? PowerOf(v / scale, 2.4f) : v / 16383;
     }
-    Multiply(RGB2XYZ, linear, xyz);
-    xyz[0] /= 0.950456f, xyz[2] /= 1.088754f;
+    const FColorFloat32 c = RGB2XYZ * FColorFloat32{linear[0], linear[1], linear[2]};
+    float xyz[3] = {c.r / 0.950456f, c.g, c.b / 1.088754f};
     for (float& t : xyz) t = t >= 0.008856452f ? PowerOf(t, 0.33333334f) : 7.787037f * t + 0.13793103f;
     float l = scale > 0 ? scale / 200 : 81.915f, a = scale > 0 ? scale / 600 : 27.305f;
     float b = scale > 0 ? scale / 300 : 54.61f;
@@ -45,14 +40,13 @@ FColorInt PlainRgb(const FColorInt& lab, float scale) {
                     static_cast<float>(lab.b - 32767) * -b / 200 + fy};
     for (float& t : xyz) t = t >= 0.20689656f ? t * t * t : (t - 0.13793103f) * 0.12841855f;
     xyz[0] *= 0.950456f, xyz[2] *= 1.088754f;
-    float linear[3];
-    Multiply(XYZ2RGB, xyz, linear);
+    const FColorFloat32 linear = XYZ2RGB * FColorFloat32{xyz[0], xyz[1], xyz[2]};
     auto code = [scale](float v) {
         v = scale > 0 ? PowerOf(v, 0.41666666f) * scale : v * 16383;
         v = std::min(v, scale > 0 ? 65535.f : 65534.f) + 0.5f;
         return v > 0 ? static_cast<int>(v) : 0;
     };
-    return {code(linear[0]), code(linear[1]), code(linear[2])};
+    return {code(linear.r), code(linear.g), code(linear.b)};
 }
 
 FColorInt Convert(void (*convert)(void*), const FColorInt& color, LCEData* settings = nullptr) {
