@@ -1,11 +1,11 @@
 #pragma once
 
 #include <gtest/gtest.h>
-#include <sched.h>
 
 #include <algorithm>
 #include <cstring>
 
+#include "tests/kit/Cores.h"
 #include "tests/kit/Pictures.h"
 
 // A quiet picture with a speck here and there, for despeckling.
@@ -22,19 +22,6 @@ private:
     double m_fLevel, m_fNoise, m_fSpeck, m_fFactor = 0;
     Noise m_Random{0, 1, 7};
 };
-
-// Runs `check` on all cores and on a single one, where bands are cut in other ways.
-template <class Check>
-void OnManyCoresAndOne(const Check& check) {
-    check();
-    cpu_set_t all, one;
-    sched_getaffinity(0, sizeof all, &all);
-    CPU_ZERO(&one);
-    CPU_SET(sched_getcpu(), &one);
-    sched_setaffinity(0, sizeof one, &one);
-    check();
-    sched_setaffinity(0, sizeof all, &all);
-}
 
 // Answers how many pixels are not as they were before.
 template <class Pixel>
