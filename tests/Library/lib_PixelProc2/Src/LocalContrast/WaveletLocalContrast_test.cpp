@@ -1,0 +1,114 @@
+#include "Library/lib_PixelProc2/Src/LocalContrast/WaveletLocalContrast.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <cstring>
+
+#include "tests/kit/Cores.h"
+#include "tests/kit/Pictures.h"
+
+namespace {
+
+using Image = Picture<FPixelClass48RGB>;
+
+struct Enhancement {
+    explicit Enhancement(const Image& image) : memory(size_t{8} << 20) {
+        settings.m_rcActiveImage = settings.m_rcImageArea = FRect(0, 0, image.GetCols(), image.GetRows());
+    }
+    void Apply(const Image& image) {
+        MEM_INFO info(memory.data(), memory.size());
+        FPixelProc2::Zt7LCE_DWT(image, settings, info);
+    }
+    LCEData settings;
+    std::vector<unsigned char> memory;
+};
+
+bool Same(const Image& a, const Image& b) { return std::memcmp(a.begin(), b.begin(), 6 * a.Count()) == 0; }
+
+// Waves of brown light, 16 pixels long.
+double Waves(int x, int y, int channel) {
+    return (4000 + 400 * std::sin(x * M_PI / 8) * std::sin(y * M_PI / 8)) * (1 - 0.25 * channel);
+}
+double Spread(const Image& image, const FRect& area) {
+    double sum = 0, squares = 0, count = area.GetCols() * area.GetRows();
+    for (int y = area.GetTop(); y < area.GetBottom(); ++y)
+        for (int x = area.GetLeft(); x < area.GetRight(); ++x) {
+            double value = image.PixelAt(x, y)->g;
+            sum += value, squares += value * value;
+        }
+    return std::sqrt(squares / count - sum / count * (sum / count));
+}
+
+}  // namespace
+
+TEST(WaveletLocalContrast, RaisesTextureAndKeepsColors) {
+    const Image source = Paint<FPixelClass48RGB>(200, 140, Waves);
+    const FRect active(20, 10, 180, 130), inner(40, 30, 160, 110);
+    double least = 1.05 * Spread(source, inner);
+    struct {  // from little to much
+        int level;
+        const char *size, *style;
+    } const cases[] = {{0, "HI", ""}, {3, "LOW", ""}, {3, "HI", "Portrait"}, {3, "HI", ""}, {6, "HI", ""}};
+    for (const auto& c : cases) {
+        Image image = Paint<FPixelClass48RGB>(200, 140, Waves);
+        Enhancement enhancement(image);
+        enhancement.settings.m_rcActiveImage = active;
+        enhancement.settings.m_iLevel = c.level;
+        enhancement.settings.m_usImageSize = c.size;
+        enhancement.settings.m_usPictureStyle = c.style;
+        enhancement.Apply(image);
+        EXPECT_GT(Spread(image, inner), least) << c.level << c.size << c.style;
+        least = Spread(image, inner);
+        for (int y = 0; y < 140; ++y)
+            for (int x = 0; x < 200; ++x) {
+                const FPixelClass48RGB &now = *image.PixelAt(x, y), &then = *source.PixelAt(x, y);
+                const bool inside = x >= 20 && x < 180 && y >= 10 && y < 130;
+                ASSERT_NEAR(now.g, then.g, inside ? 0.35 * then.g : 4) << x << ' ' << y;
+                ASSERT_NEAR(now.b, now.r * 0.5, 0.05 * now.b) << x << ' ' << y;
+            }
+    }
+    EXPECT_LT(least, 2 * Spread(source, inner));
+}
+
+TEST(WaveletLocalContrast, LeavesFlatPicturesOfAnySizeFlat) {
+    for (FSize size : {FSize(101, 75), FSize(64, 64), FSize(130, 31), FSize(1, 1)})
+        for (bool window : {false, true}) {
+            Image image = Paint<FPixelClass48RGB>(size.GetCols(), size.GetRows(), Flat{4000});
+            Enhancement enhancement(image);
+            enhancement.settings.m_bWindow = window;
+            enhancement.settings.m_iLevel = 6;
+            enhancement.Apply(image);
+            for (const FPixelClass48RGB& pixel : image) ASSERT_NEAR(pixel.g, 4000, 3) << size.GetCols() << window;
+        }
+}
+
+TEST(WaveletLocalContrast, GivesTheSameBitsOnAnyNumberOfCores) {
+    for (bool composed : {false, true}) {
+        Image first = Paint<FPixelClass48RGB>(301, 187, Noise(0, 20000));
+        Enhancement enhancement(first);
+        enhancement.settings.m_bMultiFrame = composed;
+        enhancement.settings.m_fSaturationLevel = 9000;
+        enhancement.Apply(first);
+        OnManyCoresAndOne([&] {
+            Image again = Paint<FPixelClass48RGB>(301, 187, Noise(0, 20000));
+            enhancement.Apply(again);
+            EXPECT_TRUE(Same(again, first));
+        });
+    }
+}
+
+TEST(WaveletLocalContrast, LeavesThePictureAloneWithoutMemoryOrWhenCancelled) {
+    const Image before = Paint<FPixelClass48RGB>(200, 140, Noise(0, 16000));
+    Image image = Paint<FPixelClass48RGB>(200, 140, Noise(0, 16000));
+    Enhancement enhancement(image);
+    enhancement.memory.resize(4 * 256 * 256);
+    enhancement.Apply(image);
+    EXPECT_TRUE(Same(image, before));
+
+    const std::atomic<bool> cancel = true;
+    enhancement.memory.resize(size_t{8} << 20);
+    enhancement.settings.m_pCancel = &cancel;
+    enhancement.Apply(image);
+    EXPECT_TRUE(Same(image, before));
+}
