@@ -1,0 +1,22 @@
+#pragma once
+
+#include "Library/lib_PixelProc2/Src/Parameters/SharpData.h"
+#include "Library/lib_PixelProc2/Src/Parameters/StageParams.h"
+#include "Library/lib_PixelProc2/Src/Pixmaps/FPixmap.h"
+
+// The strength of the second step, from the user's sharpness and the default one. Both scales are the working picture's
+// size by that of the whole image.
+float ComputeSharpenAmount(double sharpness, double defaultSharpness, double scaleX, double scaleY,
+                           const FUnicodeStr& imageSize);
+float ColorSharpenAmount(const Zt7Stage3ProcParams& params);
+
+// How much detail counts by brightness: 15 factors for the indices 0, 2, 4, 8, ... 16384. Writes both limits too.
+void Initialize_ptsSharpenAmountFactor(double (&points)[15], SharpData& settings);
+
+// Sharpens a picture in two steps: the luma detail that stage 2B found is added, without a change of colour; then each
+// channel is pushed away from the mean of the 3 x 3 pixels around it, where it differs by more than noise does.
+//
+// `part` of the result goes to the target, another picture. Where it reaches beyond the picture, the edge is repeated.
+// The second step leaves the picture's outermost pixels out.
+void SharpenZt7(const FPixmapTemplate<FPixelClass48RGB>& image, const FPixmapTemplate<FPixelClass16SMono>& sharpL,
+                SharpData settings, const FRect& part, const FPixmapTemplate<FPixelClass48RGB>& target);
