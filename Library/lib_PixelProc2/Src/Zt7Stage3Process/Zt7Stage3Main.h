@@ -9,9 +9,9 @@
 // steps to a level. The retinex map is only cut. Black-and-white pictures come with three equal channels; the third of
 // `output` then carries the grain.
 //
-// A cancelled call returns early, with the pictures half done. Local contrast is left out, and the log says so, where
-// the work memory is too small for it: 6 bytes for each pixel of the image, its sides rounded up to 64, are enough.
-// A loupe's retinex map needs 2 bytes for each pixel of its window, else FExceptionPixelProc2 is thrown.
+// A cancelled call returns early, with the pictures half done. The stage works with 6 bytes of memory for each pixel of
+// the whole image, its sides rounded up to 128. With less, local contrast is left out, and the log says so; a picture
+// that must be scaled or turned, or that is black and white, then fails with FExceptionPixelProc2.
 void Zt7Stage3Main(FPixmapTemplate<FPixelClass48RGB>& output, FPixmapTemplate<FPixelClass48RGB>& image,
                    const FPixmapTemplate<FPixelClass16SMono>& retinex,
                    FPixmapTemplate<FPixelClass16SMono>& outputRetinex,
