@@ -61,3 +61,9 @@ public:
     using FException::FException;
     const char* What() const override { return "Pixel processing2 exception"; }
 };
+
+// The memory that it was lent is too small.
+class FExceptionLentMemory : public FExceptionPixelProc2 {
+public:
+    using FExceptionPixelProc2::FExceptionPixelProc2;
+};

@@ -3,7 +3,7 @@
 #include <chrono>
 #include <new>
 
-#include "Library/lib_ImageProc/Src/FIPERequest.h"
+#include "Library/lib_ImageProc/Src/FIPEngine2/StageHandlers.h"
 #include "Library/lib_ImageProc/Src/FIPManager.h"
 #include "Library/lib_Threading/Src/FHiResTimer.h"
 #include "Library/lib_Util/Src/FDebug.h"
@@ -84,6 +84,9 @@ void FIPEngine2::HandleRequest(FIPERequest& request) {
     } catch (const StageFailure& failure) {
         errorCode = failure.errorCode;
         message = failure.message;
+    } catch (const FExceptionLentMemory& exception) {
+        errorCode = ERROR_MEMORY;
+        message.Format("FIPEngine2: %s", exception.Why());
     } catch (const FException& exception) {
         errorCode = ERROR_EXCEPTION;
         message.Format("FIPEngine2: %s (%s)", exception.What(), exception.Why());
@@ -108,6 +111,38 @@ void FIPEngine2::HandleRequest(FIPERequest& request) {
     m_Changed.notify_all();
 }
 
-FAsync::State FIPEngine2::Process(FIPERequest&) {
-    throw StageFailure{ERROR_REQUEST_TYPE, "FIPEngine2: Request not supported."};
+template <class Request>
+static FAsync::State Run(void (*handler)(Request&), FIPERequest& request) {
+    handler(static_cast<Request&>(request));
+    return request.m_Status.m_bCancel ? FAsync::Cancelled : FAsync::Complete;
+}
+
+FAsync::State FIPEngine2::Process(FIPERequest& request) {
+    switch (request.Type()) {
+        case FIPERequest::ComposeSetup:
+            return Run(priProcessZt7ComposeSetup, request);
+        case FIPERequest::ComposeStage:
+            return Run(priProcessZt7ComposeStage, request);
+        case FIPERequest::PreprocessStage:
+            return Run(priProcessZt7PreprocessStage, request);
+        case FIPERequest::Stage1:
+            return Run(priProcessZt7Stage1, request);
+        case FIPERequest::Stage2:
+            return Run(priProcessZt7Stage2, request);
+        case FIPERequest::Stage2B:
+            return Run(priProcessZt7Stage2B, request);
+        case FIPERequest::Stage3:
+            return Run(priProcessZt7Stage3, request);
+        case FIPERequest::Stage4:
+            return Run(priProcessZt7Stage4, request);
+        case FIPERequest::GenerateToneLUT:
+            return Run(priProcessGenerateToneLUT, request);
+        case FIPERequest::StageQuickDis:
+            return Run(priProcessZt7StageQuickDis, request);
+        case FIPERequest::StageAutoParam:
+            return Run(priProcessZt7AutoMode, request);
+        case FIPERequest::GPUCombineStageParam:
+            return Run(priProcessZt7GPUCombineStage, request);
+    }
+    RequestNotSupported();
 }

@@ -8,7 +8,7 @@ void* Scratch::CarveBytes(uint64_t count, uint64_t size, const char* log) {
     uint64_t skip = -reinterpret_cast<uintptr_t>(m_Memory.m_pStart) % kAlignment;
     if (skip > m_Memory.m_ullFree || count > (m_Memory.m_ullFree - skip) / size) {
         FDebugPrintf("%s", log);
-        throw FExceptionPixelProc2(log);
+        throw FExceptionLentMemory(log);
     }
     unsigned char* carved = m_Memory.m_pStart + skip;
     m_Memory.m_pStart = carved + count * size;

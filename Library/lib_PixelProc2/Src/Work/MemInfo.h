@@ -17,7 +17,7 @@ struct MEM_INFO {
 };
 
 // Carves the temporaries of a stage out of lent memory. What does not fit is logged and thrown as
-// FExceptionPixelProc2, so nothing is written before its carve and no half-made picture passes as finished. Everything
+// FExceptionLentMemory, so nothing is written before its carve and no half-made picture passes as finished. Everything
 // carved since goes back when the scope that made this Scratch ends.
 class Scratch {
 public:

@@ -43,8 +43,9 @@ TEST(FIPEngine2Threads, EndsEveryRequestWithWhatBecameOfIt) {
              throw StageFailure{18, "own code"};
          },
          FAsync::Failed, 18, "own code"},
-        {[]() -> FAsync::State { throw FExceptionPixelProc2("no room"); }, FAsync::Failed, 14,
-         "FIPEngine2: Pixel processing2 exception (no room)"},
+        {[]() -> FAsync::State { throw FExceptionPixelProc2("no way"); }, FAsync::Failed, 14,
+         "FIPEngine2: Pixel processing2 exception (no way)"},
+        {[]() -> FAsync::State { throw FExceptionLentMemory("no room"); }, FAsync::Failed, 13, "FIPEngine2: no room"},
         {[]() -> FAsync::State { throw std::bad_alloc(); }, FAsync::Failed, 13, "FIPEngine2"},
         {[]() -> FAsync::State { throw 1; }, FAsync::Failed, 14, "FIPEngine2: unknown exception"},
     };
