@@ -12,6 +12,7 @@
 #include "Library/lib_PixelProc2/Src/Parameters/SensorProfile.h"
 #include "Library/lib_PixelProc2/Src/Pixmaps/FPixmap.h"
 #include "Library/lib_PixelProc2/Src/Work/MemInfo.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/NoiseVariance.h"
 #include "interface/EngineInterface.h"
 
 class FCamdata;
@@ -74,6 +75,7 @@ public:
     const FCamdata* m_pCambData = nullptr;
     const tagAdjustmentParameters* m_pParameters = nullptr;  // for what the records above don't tell, such as the lens
     bool m_bMXD = false;                                     // the picture is composed of several frames
+    FrameStatistics m_Frames;                                // of a composed one
     std::array<double, 3> m_adComposedRange = {};            // of a composed one, once measured: black, white, range
 
     // Work memory, not cleared; empty when there was no room.

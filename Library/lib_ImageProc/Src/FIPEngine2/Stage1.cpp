@@ -1,3 +1,48 @@
 #include "Library/lib_ImageProc/Src/FIPEngine2/StageHandlers.h"
+#include "Library/lib_PixelProc2/Src/Parameters/StageSettings.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/Zt7Stage1NoiseReduction.h"
+#include "Library/lib_Threading/Src/FHiResTimer.h"
+#include "Library/lib_Util/Src/FDebug.h"
 
-void priProcessZt7Stage1(FIPERequestZt7Stage1&) { RequestNotSupported(); }
+static Zt7Stage1ProcParams ParamsOf(const FIPERequestZt7Stage1& request) {
+    const RequestSettings& settings = request.m_Settings;
+    const ImageScore score =
+        CalculatedImgSore(*request.m_pCambData, request.m_pParameters->usBurstIndex, settings.m_bReducedImageProc,
+                          request.m_Params.m_NoiseParams.m_fNoiseScaling);
+    Zt7Stage1ProcParams params = Stage1ParamsOf(request.m_Params, score);
+    params.m_pScratch = request.m_Scratch.m_pStart;
+    params.m_uiScratchSize = request.m_Scratch.m_ullFree;
+    params.m_uiSensorCode = settings.m_uiCameraType;
+    params.m_bReducedRes = settings.m_bReducedImageProc;
+    params.m_bLoupe = settings.m_bLoupeReq;
+    params.m_bZoom = settings.m_bZoom;
+    params.m_rcArea = request.m_Geometry.m_rcHalfWindow;
+    params.m_fSatThreshold = SaturationThreshold(*request.m_pProfile, settings.m_uiCameraType, request.m_bMXD);
+    params.m_uiHandlerValue = request.m_pGhostMap;
+    params.m_bHandlerFlag = request.m_Values.m_bGCRemoval;
+    params.m_pCancel = &request.m_Status.m_bCancel;
+    SetParameterStage1(params, score, request.m_Geometry.m_uiISOReduction, request.m_bMXD, {},
+                       request.m_Params.m_cfDigitalISOGain);
+    return params;
+}
+
+void priProcessZt7Stage1(FIPERequestZt7Stage1& request) {
+    FDebugPrintf("************************* priProcessZt7Stage1 ****************************************\n");
+    const FPixmapTemplate<FPixelClassFlt32RGB>&out = *request.m_pStage1OutImage, &in = *request.m_pPreprocessImage;
+    const Zt7Stage1ProcParams params = ParamsOf(request);
+    FHiResTimer timer;
+    timer.Start();
+    auto reduceNoise = [&](const auto&... frames) {
+        if (request.m_Settings.m_bBnW) {
+            Zt7Stage1NoiseReductionMono(out, in, params, frames...);
+        } else {
+            Zt7Stage1NoiseReduction(out, in, params, frames...);
+        }
+    };
+    if (request.m_bMXD) {
+        reduceNoise(request.m_Frames);
+    } else {
+        reduceNoise();
+    }
+    FDebugPrintf("Zt7Stage1NoiseReduction() time: %f\n", timer.Elapsed());
+}

@@ -30,8 +30,8 @@ struct Zt7Stage1ProcParams {
     float m_fLongExposureStrength = 1;
     float m_fLevelValue = 0;  // 0 to 1, by the chroma slider
     float m_fSatThreshold = 0;
-    FPixmapTemplate<FPixelClass8Mono>* m_uiHandlerValue = nullptr;  // ghost map of the preprocessing, or null
-    bool m_bHandlerFlag = false;                                    // remove ghost colours
+    const FPixmapTemplate<FPixelClass8Mono>* m_uiHandlerValue = nullptr;  // ghost map of the preprocessing, or null
+    bool m_bHandlerFlag = false;                                          // remove ghost colours
     FColorFloat m_cfSunlightWBGains;
     FColorFloat32 m_cfUnitColor = {1, 1, 1};
     double m_dRetinexScaleA = 1;
