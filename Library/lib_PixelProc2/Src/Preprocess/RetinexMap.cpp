@@ -1,0 +1,139 @@
+#include "Library/lib_PixelProc2/Src/Preprocess/RetinexMap.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "Library/lib_PixelProc2/Src/Filters/ResizeImage.h"
+#include "Library/lib_PixelProc2/Src/Work/DoThreadedPix.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/Zt7Stage1NoiseReduction.h"
+
+using Picture = FPixmapTemplate<FPixelClassFlt32RGB>;
+using Map = FPixmapTemplate<FPixelClass16SMono>;
+
+void SimpleResize0p5(const Picture& source, const Picture& target, const float (&kernel)[4][4],
+                     const FRect& rectangle) {
+    if (rectangle.IsEmpty()) return;
+    ForRowBands(static_cast<uint32_t>(rectangle.GetRows()), NumSysCores(), [&](int first, int last) {
+        for (int y = rectangle.GetTop() + first; y <= rectangle.GetTop() + last; ++y) {
+            const float* rows[4];
+            for (int j = 0; j < 4; ++j) rows[j] = &source.GetRowPtr(2 * y - 1 + j)->r;
+            float* out = &target.GetRowPtr(y)->r;
+            for (int x = 3 * rectangle.GetLeft(); x < 3 * rectangle.GetRight(); x += 3) {
+                float sum[3] = {};
+                for (int j = 0; j < 4; ++j) {
+                    for (int i = 0; i < 4; ++i) {
+                        for (int c = 0; c < 3; ++c) sum[c] += rows[j][2 * x - 3 + 3 * i + c] * kernel[j][i];
+                    }
+                }
+                std::copy_n(sum, 3, out + x);
+            }
+        }
+    });
+}
+
+void SimpleDespeckle(const Picture& source, const Picture& target, const FRect& area) {
+    const int cols = source.GetCols(), rows = source.GetRows();
+    const int begin = 3 * std::max(area.GetLeft(), 1), end = 3 * std::min(area.GetRight(), cols - 1);
+    ForRowBands(static_cast<uint32_t>(rows), NumSysCores(), [&](int first, int last) {
+        for (int y = first; y <= last; ++y) {
+            std::copy_n(source.GetRowPtr(y), cols, target.GetRowPtr(y));
+            if (y < std::max(area.GetTop(), 1) || y >= std::min(area.GetBottom(), rows - 1)) continue;
+            const float *a = &source.GetRowPtr(y - 1)->r, *b = &source.GetRowPtr(y)->r,
+                        *c = &source.GetRowPtr(y + 1)->r;
+            float* out = &target.GetRowPtr(y)->r;
+            for (int i = begin; i < end; ++i) {
+                const float low = std::min({a[i - 3], a[i], a[i + 3], b[i - 3], b[i + 3], c[i - 3], c[i], c[i + 3]});
+                const float high = std::max({a[i - 3], a[i], a[i + 3], b[i - 3], b[i + 3], c[i - 3], c[i], c[i + 3]});
+                out[i] = std::max(low, std::min(high, b[i]));
+            }
+        }
+    });
+}
+
+namespace {
+
+constexpr char kNoMemory[] = "MakeRetinexMap(): No memory\n";
+
+// What of half the area lies in a picture of half the size.
+FRect HalfOf(const FRect& area, int cols, int rows) {
+    return {std::max(area.GetLeft() / 2, 0), std::max(area.GetTop() / 2, 0), std::min(area.GetRight() / 2, cols),
+            std::min(area.GetBottom() / 2, rows)};
+}
+
+// A picture of half the size with little noise. What lies farther from `area` than the filters reach is black.
+void MakeSmallPicture(const Picture& image, const Picture& small, const FRect& area, MEM_INFO& memory,
+                      const std::atomic<bool>* cancel) {
+    constexpr float kKernel[4][4] = {
+        {0, 0.04f, 0.04f, 0}, {0.04f, 0.17f, 0.17f, 0.04f}, {0.04f, 0.17f, 0.17f, 0.04f}, {0, 0.04f, 0.04f, 0}};
+    constexpr int kReach = 10;
+    const int cols = small.GetCols(), rows = small.GetRows();
+    Scratch scratch(memory);
+    const Picture noisy = scratch.CarveMap<FPixelClassFlt32RGB>(cols, rows, kNoMemory);
+    std::memset(static_cast<void*>(noisy.GetBuffer()), 0, noisy.GetBytes());
+    auto limit = [](int value, int size) { return std::max(std::min(value, size - 2), 1); };
+    SimpleResize0p5(image, noisy, kKernel,
+                    {limit(area.GetLeft() - kReach, cols), limit(area.GetTop() - kReach, rows),
+                     limit(area.GetRight() + kReach, cols), limit(area.GetBottom() + kReach, rows)});
+
+    const Picture quiet = scratch.CarveMap<FPixelClassFlt32RGB>(cols, rows, kNoMemory);
+    Zt7Stage1ProcParams params;
+    params.m_pScratch = memory.m_pStart;
+    params.m_uiScratchSize = memory.m_ullFree;
+    params.m_pCancel = cancel;
+    Zt7Stage1NoiseReductionQuickDis(quiet, noisy, params);
+    SimpleDespeckle(quiet, small, area);
+}
+
+template <class Pixel>
+FPixmapTemplate<Pixel> Part(const FPixmapTemplate<Pixel>& map, const FRect& area) {
+    return {map.PixelAt(area.GetLeft(), area.GetTop()), area.GetCols(), area.GetRows(), map.GetBytesPerLine()};
+}
+
+// Repeats the edge of an area over what surrounds it.
+void RepeatEdge(const Map& map, const FRect& area) {
+    for (int y = area.GetTop(); y < area.GetBottom(); ++y) {
+        FPixelClass16SMono* row = map.GetRowPtr(y);
+        std::fill_n(row, area.GetLeft(), row[area.GetLeft()]);
+        std::fill(row + area.GetRight(), row + map.GetCols(), row[area.GetX1()]);
+    }
+    for (int y = 0; y < map.GetRows(); ++y) {
+        const int edge = std::clamp(y, area.GetTop(), area.GetY1());
+        if (y != edge) std::copy_n(map.GetRowPtr(edge), map.GetCols(), map.GetRowPtr(y));
+    }
+}
+
+// Twice as large each way; an odd last column or row repeats the one before it.
+void Enlarge(const Map& half, const Map& map, MEM_INFO& memory) {
+    Scratch scratch(memory);
+    const int cols = 2 * half.GetCols(), rows = 2 * half.GetRows();
+    auto smooth = scratch.CarveMap<FPixelClassFlt32Mono>(cols, rows, kNoMemory);
+    const uint64_t bytes = GetResizeScratchSize({half.GetCols(), half.GetRows()}, {cols, rows}, false, 2);
+    ResizeImage(&smooth, &half, false, RESIZE_CUBIC, 2, scratch.Carve<unsigned char>(bytes, kNoMemory), bytes);
+    ForRowBands(static_cast<uint32_t>(map.GetRows()), NumSysCores(), [&](int first, int last) {
+        for (int y = first; y <= last; ++y) {
+            const FPixelClassFlt32Mono* from = smooth.GetRowPtr(std::min(y, rows - 1));
+            FPixelClass16SMono* to = map.GetRowPtr(y);
+            for (int x = 0; x < cols; ++x) to[x] = static_cast<int16_t>(static_cast<int>(from[x]));
+            std::fill(to + cols, to + map.GetCols(), to[cols - 1]);
+        }
+    });
+}
+
+}  // namespace
+
+void MakeRetinexMap(const Map& map, const Picture& image, const FRect& activeArea,
+                    const FPixelProc2::RetinexCapture& capture, MEM_INFO& memory, const std::atomic<bool>* cancel) {
+    const int cols = image.GetCols() / 2, rows = image.GetRows() / 2;
+    const FRect area = HalfOf(activeArea, cols, rows);
+    if (area.IsEmpty()) {
+        for (int y = 0; y < map.GetRows(); ++y) std::fill_n(map.GetRowPtr(y), map.GetCols(), FPixelClass16SMono{0});
+        return;
+    }
+    Scratch scratch(memory);
+    const Picture small = scratch.CarveMap<FPixelClassFlt32RGB>(cols, rows, kNoMemory);
+    const Map half = scratch.CarveMap<FPixelClass16SMono>(cols, rows, kNoMemory);
+    MakeSmallPicture(image, small, area, memory, cancel);
+    FPixelProc2::GenerateRetinexLogGain(Part(small, area), Part(half, area), capture, memory, cancel);
+    RepeatEdge(half, area);
+    Enlarge(half, map, memory);
+}
