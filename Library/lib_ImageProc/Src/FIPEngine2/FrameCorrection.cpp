@@ -1,0 +1,254 @@
+#include "Library/lib_ImageProc/Src/FIPEngine2/FrameCorrection.h"
+
+#include <cstring>
+#include <optional>
+#include <vector>
+
+#include "Library/lib_PixelProc2/Src/BadPixelZt7/BlueDespeckle.h"
+#include "Library/lib_PixelProc2/Src/BadPixelZt7/BlueReplacement.h"
+#include "Library/lib_PixelProc2/Src/BadPixelZt7/ChromaDespeckle.h"
+#include "Library/lib_PixelProc2/Src/BadPixelZt7/ChromaReplacement.h"
+#include "Library/lib_PixelProc2/Src/BadPixelZt7/ClusterRepair.h"
+#include "Library/lib_PixelProc2/Src/BadPixelZt7/DarkPairs.h"
+#include "Library/lib_PixelProc2/Src/CameraData/CamfileAccess.h"
+#include "Library/lib_PixelProc2/Src/NeutralizeHighlight/HighlightBlueMismatch.h"
+#include "Library/lib_PixelProc2/Src/Parameters/ImageScores.h"
+#include "Library/lib_PixelProc2/Src/Parameters/WhiteBalance.h"
+#include "Library/lib_PixelProc2/Src/Preprocess/BlueMismatch.h"
+#include "Library/lib_PixelProc2/Src/Preprocess/HighlightPixelLevels.h"
+#include "Library/lib_PixelProc2/Src/Preprocess/Qd23HLPsRemoval.h"
+#include "Library/lib_PixelProc2/Src/Zt7FPPDCorrection/Zt7FPPDCorrection.h"
+#include "Library/lib_PixelProc2/Src/Zt7RestoreHighlights/HighlightRestoration.h"
+#include "Library/lib_PixelProc2/Src/Zt7RestoreHighlights/PurpleFringe.h"
+#include "Library/lib_Threading/Src/FHiResTimer.h"
+#include "Library/lib_Util/Src/FDebug.h"
+#include "Library/lib_Util/Src/Rationals.h"
+
+using FPixelProc2::kBluePlaneNoise;
+using FPixelProc2::kChromaNoise;
+
+namespace {
+
+// One run. Its steps stand in their order.
+class FrameCorrection {
+public:
+    FrameCorrection(FIPERequest& request, const SensorFrame& frame)
+        : m_Request(request),
+          m_Frame(frame),
+          m_Data(*request.m_pCambData),
+          m_Profile(*request.m_pProfile),
+          m_Readout(request.m_Settings.m_bCroppedReadout ? m_Profile.cropped : m_Profile.full),
+          m_rcActive(request.m_Geometry.OnWorkGrid(request.m_Geometry.m_rcActive)),
+          m_bLow(request.m_Settings.IsLow()),
+          m_fGain(request.m_Params.m_NoiseParams.m_fPGAGain),
+          m_fFNumber(static_cast<float>(RAT2FLOAT(request.m_pParameters->rFNumber))),
+          m_Badness(CalculateImgScoreBadness(m_Data)),
+          m_Scratch(request.m_Scratch) {
+        if (request.m_Settings.m_uiCameraType == 22) FindHighlightPixels();
+    }
+
+    bool Run();
+
+private:
+    const FPixmapTemplate<FPixelClass8Mono>* KeptPixels() const {
+        return m_HighlightPixels ? &m_HighlightPixels->m_Saturated : nullptr;
+    }
+    // In which repaired pixels are compared with their neighbours.
+    FColorMatrix GetColors() const {
+        return m_Request.m_Params.m_mtxAutoColorCorrection * FColorMatrix(m_Request.m_Params.m_cfAutoWBGains);
+    }
+    uint32_t GetClusterMargin() const {
+        return static_cast<uint32_t>(GetScalarFromCamfile("BadClusterMargin", m_Data, 25));
+    }
+
+    void FindHighlightPixels();
+    void MatchBlueSamples();
+    void LevelHighlightPixels();
+    void RemoveHighlightPixels();
+    void ReplaceChromaDefects();
+    void DespeckleChroma();
+    void RepairBlue();
+    void RestoreHighlights();
+
+    FIPERequest& m_Request;
+    const SensorFrame& m_Frame;
+    const FCamdata& m_Data;
+    const SensorProfile& m_Profile;
+    const Readout& m_Readout;
+    const FRect m_rcActive;  // in chroma pixels
+    const bool m_bLow;       // both pictures have one size
+    const float m_fGain;     // of the sensor, against ISO 100
+    const float m_fFNumber;
+    const BadnessScore m_Badness;
+    Scratch m_Scratch;
+
+    // Of the older sensor only.
+    struct HighlightPixels {
+        FPixelProc2::SpecialPixInfo m_Grid;
+        FPixmapTemplate<FPixelClassFlt32RGB> m_Samples;  // side by side
+        FPixmapTemplate<FPixelClass8Mono> m_Saturated;   // in the chroma picture, where nothing else changes them
+    };
+    std::optional<HighlightPixels> m_HighlightPixels;
+};
+
+bool FrameCorrection::Run() {
+    using Self = FrameCorrection;
+    const struct {
+        void (Self::*step)();
+        const char* name;             // when it was the last one before a cancellation
+        const char* timed = nullptr;  // what the time since the last such name went into
+    } steps[] = {{&Self::MatchBlueSamples, "114 to 111 convertion", "114 to 111"},
+                 {&Self::LevelHighlightPixels, "ApplyLUT&ColorShadingGain", "ApplyLUT&ColorShadingGain"},
+                 {&Self::RemoveHighlightPixels, "HLPs Correction"},
+                 {&Self::ReplaceChromaDefects, "FPPD&bad pixel Correction of chroma"},
+                 {&Self::DespeckleChroma, "Despeckle&Cluster Correction of chroma"},
+                 {&Self::RepairBlue, "badpixel&Despeckle&Cluster Correction of luma", "Zt7 Defect Correction"},
+                 {&Self::RestoreHighlights, "Highlight Restoration correction", "Zt7 Highlight Restore"}};
+    FHiResTimer timer;
+    timer.Start();
+    for (auto [step, name, timed] : steps) {
+        (this->*step)();
+        if (timed) {
+            timer.Stop();
+            FDebugPrintf("%s time: %f\n", timed, timer.Interval());
+            timer.Start();
+        }
+        if (m_Request.m_Status.m_bCancel) {
+            FDebugPrintf("priProcessZt7PreProcessStage(): Cancelled after %s\n.", name);
+            return false;
+        }
+    }
+    return true;
+}
+
+constexpr char kNoMemory[] = "priProcessZt7PreProcessStage(): No memory\n";
+
+void FrameCorrection::FindHighlightPixels() {
+    const int cols = m_Frame.m_Chroma.GetCols(), rows = m_Frame.m_Chroma.GetRows();
+    const bool firstCalibration = m_Request.m_pParameters->ullProcessVersion == ProcessVersion(3, 0, 0, 0);
+    const FPixelProc2::SpecialPixInfo grid = GetHighlightPixelGrid(m_Data, firstCalibration, cols, rows);
+    m_HighlightPixels = HighlightPixels{grid,
+                                        m_Scratch.CarveMap<FPixelClassFlt32RGB>(
+                                            static_cast<int>(grid.countX), static_cast<int>(grid.countY), kNoMemory),
+                                        m_Scratch.CarveMap<FPixelClass8Mono>(cols, rows, kNoMemory)};
+}
+
+void FrameCorrection::MatchBlueSamples() {
+    if (m_bLow || !m_Profile.correctsBlueMismatch) return;
+    BchmissmatchCorrectionUsingBData(m_Frame.m_Blue, m_Data, m_Request.m_Scratch, 0);
+    if (m_HighlightPixels) AverageBlueAfterGain(m_Frame.m_Chroma, m_Frame.m_Blue);
+}
+
+void FrameCorrection::LevelHighlightPixels() {
+    if (!m_HighlightPixels) return;
+    constexpr const char* kCurves[2][2] = {{"LUT_HI_RR_x1", "LUT_HI_GR_x1"}, {"LUT_LOW_RR_x1", "LUT_LOW_GR_x1"}};
+    const bool oldCamera = GetCamsysVersionFromCamfile(m_Data) < 2000;  // before 0.2.0
+    HighlightPixelCapture capture;
+    capture.lowRes = m_bLow;
+    capture.gainBlue = !m_bLow;
+    capture.gain = m_fGain;
+    if (!oldCamera) capture.sensorGain = GetFColorFloatFromCamfile("SensorAdjustmentGainFact", m_Data, FColorFloat(1));
+    capture.fstop = m_fFNumber;
+    capture.rawOffset = GetRawOffset(m_Request);
+    capture.whiteBalance = GetWBShootingFromCamfile(m_Data);
+    capture.curve = kCurves[m_bLow][oldCamera];
+    capture.grid = m_HighlightPixels->m_Grid;
+    ApplyLUTColorShadingGaintoHLPs(m_Frame.m_Chroma, m_Frame.m_Blue, m_HighlightPixels->m_Samples, m_Data, capture);
+}
+
+void FrameCorrection::RemoveHighlightPixels() {
+    if (!m_HighlightPixels) return;
+    HighlightPixelFrame frame;
+    frame.gain = m_fGain;
+    frame.lowRes = m_bLow;
+    frame.noSaturation = m_Request.m_Values.m_bHPByPass;
+    frame.chromaNoise = kChromaNoise;
+    frame.blueNoise = kBluePlaneNoise;
+    Qd23HLPsRemoval(m_Frame.m_Chroma, m_Frame.m_Blue, m_Frame.m_GhostMap, m_HighlightPixels->m_Saturated, frame,
+                    m_Request.m_Scratch, &m_Request.m_Status.m_bCancel);
+}
+
+void FrameCorrection::ReplaceChromaDefects() {
+    using namespace FPixelProc2;
+    if (!m_HighlightPixels) Zt7FPPDCorrectionChroma(m_Frame.m_Chroma, m_Data, m_bLow, m_Profile, m_Readout);
+
+    const std::vector<FBadPixelZt7> defects =
+        CreateChromaBadpixelTable(GetDefectTableFromCamfile("BadPixelsChromaZt7", m_Data));
+    if (defects.empty()) return;
+    DefectSelection selection = {m_Badness.m_uiOffsetLevel, m_Readout};
+    if (m_bLow && m_HighlightPixels && selection.badness > 0) --selection.badness;
+    FDebugPrintf("Badness: %d\n", static_cast<int>(selection.badness));
+    ReplaceBadPixelsSingleZt7(m_Frame.m_Chroma, defects, selection, KeptPixels(), kChromaNoise, GetColors(), m_bLow,
+                              m_Request.m_Settings.m_uiCameraType);
+    ReplaceBadPixelsZt7(m_Frame.m_Chroma, defects, selection, KeptPixels(), kChromaNoise, m_bLow);
+}
+
+void FrameCorrection::DespeckleChroma() {
+    using namespace FPixelProc2;
+    const bool longExposure = m_Badness.m_fScore > 64000;
+    if (longExposure) FDebugPrintf("Long exposure despeckle ON\n");
+    DespeckleZt7(m_Frame.m_Chroma, kChromaNoise, 1, KeptPixels(), GetColors(), longExposure);
+
+    // An offset above the badness leaves no class to repair.
+    const auto offset = static_cast<uint32_t>(GetScalarFromCamfile("BCBadnessOffset", m_Data, 1));
+    const uint32_t badness = m_Badness.m_uiBadness > 0 ? m_Badness.m_uiBadness - offset : 0;
+    RepairBadPixelClustersZt7(m_Frame.m_Chroma, GetDefectTableFromCamfile("BadClustersChromaZt7", m_Data), badness,
+                              GetClusterMargin(), KeptPixels(), m_Readout);
+}
+
+void FrameCorrection::RepairBlue() {
+    using namespace FPixelProc2;
+    if (m_bLow) return;
+    FPixmapTemplate<FPixelClassFlt32Mono>& blue = m_Frame.m_Blue;
+    std::vector<FBadPixelLumaZt7> defects;
+    ConvertTabletoZt6Format(GetDefectTableFromCamfile("BadPixelsLumaZt7", m_Data), defects);
+    if (!m_HighlightPixels) Zt7FPPDCorrectionLuma(blue, defects, {m_Badness.m_uiBadness, m_Readout}, m_Data, m_Profile);
+
+    const DefectSelection selection = {m_Badness.m_uiOffsetLevel, m_Readout};
+    Scratch scratch(m_Request.m_Scratch);
+    const auto marks = scratch.CarveMap<FPixelClass8Mono>(blue.GetCols(), blue.GetRows(), kNoMemory);
+    if (!defects.empty()) {
+        std::memset(marks.GetBuffer(), 0, marks.GetBytes());
+        BadPixelDirectionalCorrectionSingleBlueZt7(blue, defects, selection, &marks);
+        DarkPixelPairOffsetBlueZt7(blue, defects, selection, m_Data, m_Profile, m_Request.m_Settings.m_uiCameraType);
+    }
+    DespeckleDarkPairsBlueZt7(blue, kBluePlaneNoise, 1, 10);
+    ReplaceBadPixelsBlueZt7(blue, defects, selection, &marks);
+    DespeckleBlueZt7(blue, kBluePlaneNoise, 1, m_rcActive, m_Request.m_Settings.m_usImageSize);
+    RepairBadPixelClustersBlueZt7(blue, GetDefectTableFromCamfile("BadClustersLumaZt7", m_Data),
+                                  m_Badness.m_uiOffsetLevel, GetClusterMargin(), m_Readout);
+}
+
+void FrameCorrection::RestoreHighlights() {
+    if (m_Profile.correctsBlueMismatch) {
+        if (!m_bLow && m_fGain == 1)
+            FPixelProc2::HighlightBlueMismatch(m_Frame.m_Blue, m_Request.m_Settings.m_uiCameraType, m_rcActive);
+        if (GetUint16FromCamfile("CAMERAID", m_Data) == 80)
+            Zt7PurpleFringeCorr(m_Frame.m_Chroma, FColorFloat32(m_Request.m_Params.m_cfAutoWBGains), m_rcActive,
+                                m_Request.m_Params.m_mtxAutoColorCorrection, m_Request.m_Scratch);
+    }
+
+    stNewhighlightData capture;
+    capture.wbGain = FColorFloat32(GetFColorFloatFromCamfile("AutoWBGain", m_Data));
+    capture.colorMatrix = GetColorMatrixFromCamfile("AutoCCMatrix", m_Data);
+    capture.isoGain = m_fGain;
+    capture.digitalISOGain = FColorFloat32(m_Request.m_Params.m_cfDigitalISOGain);
+    capture.activeArea = m_rcActive;
+    capture.correctsBlooming = m_Request.m_Values.m_bHPByPass;
+    capture.fstop = m_fFNumber;
+    if (m_HighlightPixels) {
+        capture.highlightPixels = &m_HighlightPixels->m_Samples;
+        capture.highlightPixelGrid = m_HighlightPixels->m_Grid;
+    }
+    Zt7KestaHighlightRestoration2(m_Frame.m_Chroma, capture, m_Data, m_Profile, m_Frame.m_SatMap,
+                                  m_HighlightPixels ? nullptr : &m_Frame.m_GhostMap, m_Request.m_Scratch);
+}
+
+}  // namespace
+
+unsigned int GetRawOffset(const FIPERequest& request) {
+    if (request.m_pParameters->ullProcessVersion == ProcessVersion(3, 0, 0, 0)) return 0;
+    return GetUint16FromCamfile("RawOffset", *request.m_pCambData, request.m_pProfile->rawOffsetDefault);
+}
+
+bool CorrectFrame(FIPERequest& request, const SensorFrame& frame) { return FrameCorrection(request, frame).Run(); }
