@@ -171,14 +171,17 @@ int EngineLibrary::requestProcess(tagAdjustmentParameters* record, tagstRECT rec
         return InitiateQelIpRequest({m_Profile, UpdateParams, AllFieldsSet}, record, area, mode, m_Surfaces.GetAll(),
                                     rawImage, progress, 0, capacity, output);
     });
-    if (result == kDoneWithAutoAdjust) return 0;
-    record->usWidth = before.usWidth;
-    record->usHeight = before.usHeight;
+    const bool measured = result == kDoneWithAutoAdjust;
+    // A measurement may tell the size that the whole picture has.
+    if (!measured || !IsFieldPresents(*record, EAdjustmentParameters::usWidth)) {
+        record->usWidth = before.usWidth;
+        record->usHeight = before.usHeight;
+    }
     record->usCropLeft = before.usCropLeft;
     record->usCropTop = before.usCropTop;
     record->usCropRight = before.usCropRight;
     record->usCropBottom = before.usCropBottom;
-    return result;
+    return measured ? 0 : result;
 }
 
 int EngineLibrary::querySelfAdjustment(tagAdjustmentParameters* record, uint32_t mode, void* rawImage, E_SELF_ADJ kind,

@@ -7,6 +7,7 @@
 #include "Library/lib_ImageProc/Src/FAsync.h"
 #include "Library/lib_ImageProc/Src/RequestSettings.h"
 #include "Library/lib_ImageProc/Src/WorkGeometry.h"
+#include "Library/lib_PixelProc2/Src/CalculateAutoAdjustSettings/AutoAdjustValues.h"
 #include "Library/lib_PixelProc2/Src/Parameters/AutoAdjustParams.h"
 #include "Library/lib_PixelProc2/Src/Parameters/ProcessingParams.h"
 #include "Library/lib_PixelProc2/Src/Parameters/SensorProfile.h"
@@ -134,17 +135,7 @@ public:
     uint32_t m_uiBinning = 0;       // 2 to 4: bin all five in place by that, after measuring
     bool m_bBinnedAlready = false;  // by m_Geometry.m_uiISOReduction: the active area is that much smaller
 
-    // Out.
-    struct TonalAdjustment {
-        double m_dExposure = 0;
-        double m_dContrast = 0;
-        double m_dHighlight = 0;
-        double m_dShadow = 0;
-        double m_dSaturation = 0;
-        double m_dSharpness = 0;
-        double m_dFillLight = 0;
-    };
-    TonalAdjustment m_Result;
+    AutoAdjustValues m_Result;  // out
 };
 
 class FIPERequestZt7Stage1 : public FIPERequestOf<FIPERequest::Stage1> {

@@ -3,6 +3,7 @@
 #include <iterator>
 
 #include "Library/lib_ImageProc/Src/FIPManager.h"
+#include "Library/lib_PixelProc2/Src/CalculateAutoAdjustSettings/AutoAdjustValues.h"
 #include "Library/lib_Util/Src/Rationals.h"
 
 namespace {
@@ -148,4 +149,34 @@ void StageValues::Take(const tagAdjustmentParameters& record, bool monochrome) {
     m_dHighlights = SRAT2FLOAT(record.srColorHighlight);
     m_dRetinex = SRAT2FLOAT(record.srColorFillLight);
     m_bGCRemoval = record.usOption89 != 0;
+}
+
+void SetMeasuredValues(tagAdjustmentParameters& record, const AutoAdjustValues& values, bool monochrome) {
+    for (tagSRATIONAL* region : {&record.srToneCurveShadows, &record.srToneCurveDarks, &record.srToneCurveLights,
+                                 &record.srToneCurveHighlights}) {
+        *region = FLOAT2SRATIONAL(0);
+    }
+    record.usToneCurveMode = 0;
+    record.usToneCurve1 = 64;
+    record.usToneCurve2 = 128;
+    record.usToneCurve3 = 192;
+    record.usToneCurve4 = 255;
+
+    if (monochrome) {
+        record.srMonoExposure = FLOAT2SRATIONAL(values.m_dExposure);
+        record.srMonoContrast = FLOAT2SRATIONAL(values.m_dContrast);
+        record.srMonoShadow = FLOAT2SRATIONAL(values.m_dShadow);
+        record.srMonoHighlight = FLOAT2SRATIONAL(values.m_dHighlight);
+        record.srMonoSharpness = FLOAT2SRATIONAL(values.m_dSharpness);
+        record.srMonoFillLight = FLOAT2SRATIONAL(values.m_dFillLight);
+        return;
+    }
+    record.srColorExposure = FLOAT2SRATIONAL(values.m_dExposure);
+    record.srColorContrast = FLOAT2SRATIONAL(values.m_dContrast);
+    record.srColorShadow = FLOAT2SRATIONAL(values.m_dShadow);
+    record.srColorHighlight = FLOAT2SRATIONAL(values.m_dHighlight);
+    record.srColorSaturation = FLOAT2SRATIONAL(values.m_dSaturation);
+    record.srColorSharpness = FLOAT2SRATIONAL(values.m_dSharpness);
+    record.srColorFillLight = FLOAT2SRATIONAL(values.m_dFillLight);
+    record.usColorAdjustR = record.usColorAdjustG = record.usColorAdjustB = 1;  // none
 }

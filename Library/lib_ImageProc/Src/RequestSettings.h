@@ -7,6 +7,7 @@
 #include "interface/EngineInterface.h"
 
 class FIPManagerRequest;
+struct AutoAdjustValues;
 
 // What kind of request this is, in the terms of the stages.
 struct RequestSettings {
@@ -82,3 +83,7 @@ struct StageValues {
     // Tone-curve editor: shadows, darks, lights, highlights, setting, four points.
     double m_adToneCurve[9] = {};
 };
+
+// Writes measured slider values into a record. What they were measured without goes back to where it does nothing: the
+// tone curve and, of colour pictures, the colour adjustment.
+void SetMeasuredValues(tagAdjustmentParameters& record, const AutoAdjustValues& values, bool monochrome);

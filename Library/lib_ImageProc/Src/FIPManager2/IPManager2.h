@@ -108,6 +108,7 @@ private:
     // Stages/, a file each: a start handler posts one request, its wait handler takes the results over.
     bool HasToBin() const;  // the preprocessed pictures are new, and high ISO makes them smaller
     void KeepPreprocessed();
+    void TakeMeasured(const AutoAdjustValues& values);
     bool PlaceStage2BImages();
     uint32_t StateAfterStage3() const;
     void Package(EImage image);

@@ -1,3 +1,6 @@
+#include <algorithm>
+
+#include "Library/lib_ImageProc/Src/FIPManager2/CacheLabels.h"
 #include "Library/lib_ImageProc/Src/FIPManager2/IPManager2.h"
 
 // Measures the preprocessed picture before it is developed, and makes it smaller where high ISO asks for it.
@@ -22,8 +25,26 @@ void IPManager2::priStageAutoProcessZt7() {
     PostStage(std::move(request));
 }
 
+void IPManager2::TakeMeasured(const AutoAdjustValues& values) {
+    FIPManagerRequest& request = *m_pCurrentRequest;
+    SetMeasuredValues(request.m_Result, values, m_Settings.m_bBnW);
+    const int reduction = std::max(static_cast<int>(m_Geometry.m_uiISOReduction), 1);
+    request.m_Result.usWidth = static_cast<uint16_t>(m_Geometry.m_rcActive.GetCols() / reduction);
+    request.m_Result.usHeight = static_cast<uint16_t>(m_Geometry.m_rcActive.GetRows() / reduction);
+    request.m_bMeasured = true;
+
+    // Only whoever asks for it gets a picture with these values.
+    tagAdjustmentParameters& set = *request.m_pParameterSet;
+    if (!set.bAutoFirstStrip) return;
+    SetMeasuredValues(set, values, m_Settings.m_bBnW);
+    m_Values.Take(set, m_Settings.m_bBnW);
+    MakeCacheLabels(request, m_Settings, m_Values, m_Geometry, m_bComposed, m_Pictures.GetAll());
+}
+
 void IPManager2::priWaitStageAutoProcessZt7() {
     if (!StageEnded(30)) return;
+    const auto& stage = static_cast<const FIPERequestZt7StageAutoParam&>(*m_pIPEngineReq);
+    if (stage.m_bMeasure) TakeMeasured(stage.m_Result);
     FinishStage(m_bGPUProcessing ? STATE_GPU_COMBINE : STATE_STAGE1, "priWaitStageAutoProcessZt7");
     if (HasToBin()) KeepPreprocessed();
 }

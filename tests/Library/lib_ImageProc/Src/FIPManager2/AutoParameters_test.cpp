@@ -1,0 +1,69 @@
+#include <gtest/gtest.h>
+
+#include "BuildSettings.h"
+#include "Library/lib_ImageProc/Src/FIPERequest.h"
+#include "Library/lib_ImageProc/Src/FIPManager.h"
+#include "tests/kit/EngineUser.h"
+#include "tests/kit/StandInExecutor.h"
+#include "tests/kit/TempFolder.h"
+
+namespace {
+
+// Measures the same in every picture, and notes the exposure with which it is finished.
+class Meter : public StandInExecutor {
+public:
+    static inline double sm_dExposure;
+    static void Install() {
+        sm_pFactory = []() -> FIIPEngine2* { return new Meter; };
+    }
+
+private:
+    FAsync::State Process(FIPERequest& request) override {
+        if (auto* stage = dynamic_cast<FIPERequestZt7StageAutoParam*>(&request)) {
+            stage->m_Result = {0.75, -0.5, 0.3, 0.4, 0.1, 1.6, 0.2};
+        }
+        if (request.Type() == FIPERequest::GenerateToneLUT) sm_dExposure = request.m_Values.m_dExposure;
+        return StandInExecutor::Process(request);
+    }
+};
+
+TEST(AutoParameters, TheCallerLearnsWhatWasMeasured) {
+    const struct {
+        bool monochrome, asksForIt;
+        double finishedWith;
+    } cases[] = {{false, false, 0.2}, {true, false, 0.2}, {false, true, 0.8}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(testing::Message() << c.monochrome << c.asksForIt);
+        TempFolder spill;
+        EngineLibrary library(kPellionProfile);
+        Meter::Install();
+        EngineUser user(EntriesOf(library));
+        tagDllCapabilityData capability;
+        ASSERT_EQ(user.engine.initialize(ENGINE_HANDSHAKE, &capability, spill.Path().c_str()), 0);
+        user.SetISO(1600);
+        tagAdjustmentParameters record = user.record;
+        record.usProcessMode = c.monochrome;
+        record.usOrientation = 6;
+        record.srColorExposure = record.srMonoExposure = {2, 10};
+        record.bAutoFirstStrip = c.asksForIt;
+        std::vector<uint8_t> output(size_t{6} * (record.usWidth + 4) * (record.usHeight + 4) + 1024);
+        const tagAdjustmentParameters sent = record;
+        ASSERT_EQ(
+            user.engine.requestProcess(&record, {-1, -1, -1, -1}, MODE_OUTPUT_16, user.raw.data(), EngineUser::GetBlock,
+                                       EngineUser::ReturnBlock, EngineUser::Progress, 0, output.data()),
+            0);
+        const tagSRATIONAL exposure = c.monochrome ? record.srMonoExposure : record.srColorExposure;
+        const tagSRATIONAL contrast = c.monochrome ? record.srMonoContrast : record.srColorContrast;
+        EXPECT_EQ(exposure.iNumerator, 8);
+        EXPECT_EQ(contrast.iNumerator, -5);
+        EXPECT_EQ(record.usToneCurve3, 192);
+        EXPECT_EQ(record.usWidth, sent.usWidth / 3);
+        EXPECT_EQ(record.usHeight, sent.usHeight / 3);
+        EXPECT_EQ(record.usCropRight, sent.usCropRight);
+        EXPECT_EQ(record.usCropBottom, sent.usCropBottom);
+        EXPECT_EQ(Meter::sm_dExposure, c.finishedWith);
+    }
+    Meter::Uninstall();
+}
+
+}  // namespace
