@@ -18,12 +18,13 @@
 class RealStages {
 public:
     // The older sensor (camera type 22) gets the frames of the newer one.
-    explicit RealStages(uint32_t dataFormat, bool low = false, uint16_t cameraType = 0)
+    explicit RealStages(uint32_t dataFormat, bool low = false, uint16_t cameraType = 0,
+                        SyntheticCamera::Frame frame = SyntheticCamera::Frame::Tiny)
         : m_Library(dataFormat >= 39 ? kCorvelProfile : kPellionProfile),
-          user((Watcher::Install(), EntriesOf(m_Library)), dataFormat) {
+          user((Watcher::Install(), EntriesOf(m_Library)), dataFormat, frame) {
         tagDllCapabilityData capability;
         user.engine.initialize(ENGINE_HANDSHAKE, &capability, m_Spill.Path().c_str());
-        user.camera = SyntheticCamera(dataFormat, SyntheticCamera::Frame::Tiny, low);
+        user.camera = SyntheticCamera(dataFormat, frame, low);
         const SyntheticCamera::Area& active = user.camera.active;
         if (cameraType != 0) user.record.usCameraType = cameraType;
         user.record.uiImageSizeMode = low ? 4 : 1;
