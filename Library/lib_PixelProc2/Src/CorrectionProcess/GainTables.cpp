@@ -7,12 +7,6 @@ namespace FPixelProc2 {
 
 namespace {
 
-// The row of a table that belongs to a row of the picture; the last ones of both fall together.
-float TableRow(const GainTable& table, int row, int rows) {
-    float height = static_cast<float>(row) / static_cast<float>(rows - 1);
-    return Limit(height, 0.0f, 1.0f) * static_cast<float>(table.GetRows() - 1);
-}
-
 // A channel of a colour picture and its gains.
 struct ChannelGains {
     float FPixelClassFlt32RGB::*channel;
@@ -26,7 +20,8 @@ void ApplyGains(FPixmapTemplate<FPixelClassFlt32RGB>& image, std::initializer_li
         std::vector<float> line;
         for (int y = first; y <= last; ++y)
             for (const auto& [channel, table] : channels) {
-                InterpolateGainRow(table, TableRow(table, window.GetTop() + y, reference.GetRows()), line);
+                InterpolateGainRow(table, TableRow<float>(table.GetRows(), window.GetTop() + y, reference.GetRows()),
+                                   line);
                 auto gain = GainWalk<double>::From(line, reference.GetCols(), window.GetLeft());
                 FPixelClassFlt32RGB* row = image.GetRowPtr(y);
                 for (int x = 0; x < image.GetCols(); ++x)
@@ -48,7 +43,7 @@ void WalkGrid(int cols, int rows, const SpecialPixInfo& grid, const GainTable& t
     std::vector<float> line;
     auto stepY = static_cast<int>(grid.stepY);
     for (int y = static_cast<int>(grid.startY) + stepY; y < rows - stepY; y += stepY) {
-        InterpolateGainRow(table, TableRow(table, y, rows), line);
+        InterpolateGainRow(table, TableRow<float>(table.GetRows(), y, rows), line);
         auto gain = GainWalk<T>::From(line, cols, 0);
         for (int x = static_cast<int>(grid.startX) + grid.stepX; x < cols - grid.stepX; x += grid.stepX)
             multiply(x, y, gain(x));
@@ -81,7 +76,7 @@ void ApplyColorShadingGain(FPixmapTemplate<FPixelClassFlt32Mono>& bluePlane, con
     ForRowBands(static_cast<uint32_t>(bluePlane.GetRows() / 2), NumSysCores(), [&](int first, int last) {
         std::vector<float> line;
         for (int y = first; y <= last; ++y) {
-            InterpolateGainRow(blue, TableRow(blue, top + y, rows), line);
+            InterpolateGainRow(blue, TableRow<float>(blue.GetRows(), top + y, rows), line);
             auto gain = GainWalk<float>::From(line, cols, left);
             for (int x = 0; x < bluePlane.GetCols() / 2; ++x) MultiplyBlock(bluePlane, x, y, gain(left + x));
         }
