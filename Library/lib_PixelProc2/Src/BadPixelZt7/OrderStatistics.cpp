@@ -39,18 +39,20 @@ float FindThirdMin(const float* list, short n) { return n < 4 ? list[0] : Lowest
 float FindThirdMax(const float* list, short n) { return n < 4 ? list[0] : Highest<3>(list, n); }
 
 void RankFloat(const float* list, float& top, float& bottom, unsigned int n, unsigned int k) {
-    std::vector<float> ranked(k);
+    std::vector<float> ranked(std::max(k, 1u));
     top = Rank({list, n}, ranked, -16383, std::greater());
     bottom = Rank({list, n}, ranked, 16383, std::less());
 }
 
+// The first `k` of room for 24.
+static std::span<float> Room(float (&ranked)[24], int k) { return {ranked, static_cast<size_t>(std::clamp(k, 1, 24))}; }
 float BubbleSelectNthTop(const float* list, int n, int k) {
     float ranked[24];
-    return Rank({list, static_cast<size_t>(n)}, {ranked, static_cast<size_t>(k)}, -65536, std::greater());
+    return Rank({list, static_cast<size_t>(n)}, Room(ranked, k), -65536, std::greater());
 }
 float BubbleSelectNthBtm(const float* list, int n, int k) {
     float ranked[24];
-    return Rank({list, static_cast<size_t>(n)}, {ranked, static_cast<size_t>(k)}, 65536, std::less());
+    return Rank({list, static_cast<size_t>(n)}, Room(ranked, k), 65536, std::less());
 }
 
 void InsertionSort(float* list, int n) {
@@ -58,11 +60,18 @@ void InsertionSort(float* list, int n) {
         for (int at = i; at > 0 && list[at] > list[at - 1]; --at) std::swap(list[at], list[at - 1]);
 }
 
+static void SortChannel(FColorFloat32* list, int n, float FColorFloat32::*channel) {
+    for (int i = 1; i < n; ++i)
+        for (int at = i; at > 0 && list[at].*channel > list[at - 1].*channel; --at)
+            std::swap(list[at].*channel, list[at - 1].*channel);
+}
+void InsertionSort(FColorFloat32* list, int n) {
+    SortChannel(list, n, &FColorFloat32::r);
+    InsertionSort3(list, n);
+}
 void InsertionSort3(FColorFloat32* list, int n) {
-    for (float FColorFloat32::*member : {&FColorFloat32::g, &FColorFloat32::b})
-        for (int i = 1; i < n; ++i)
-            for (int at = i; at > 0 && list[at].*member > list[at - 1].*member; --at)
-                std::swap(list[at].*member, list[at - 1].*member);
+    SortChannel(list, n, &FColorFloat32::g);
+    SortChannel(list, n, &FColorFloat32::b);
 }
 
 int partition(float* list, int* indices, int lo, int hi) {

@@ -4,8 +4,9 @@
 
 // Sorts short lists, or picks a value by its rank. Equal values count one by one.
 
-// In descending order. The one for colours sorts green and blue, each by itself.
+// In descending order; colours channel by channel, the last form without red.
 void InsertionSort(float* list, int n);
+void InsertionSort(FColorFloat32* list, int n);
 void InsertionSort3(FColorFloat32* list, int n);
 
 float heapMedian3(const float* nine);

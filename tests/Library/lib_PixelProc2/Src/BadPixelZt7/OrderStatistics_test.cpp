@@ -28,6 +28,8 @@ TEST(OrderStatistics, PickByRank) {
     EXPECT_EQ(bottom, 16383);
     EXPECT_EQ(BubbleSelectNthTop(List{-70000, 3}.data(), 2, 2), -65536);
     EXPECT_EQ(BubbleSelectNthBtm(List{9, 3, 5}.data(), 3, 2), 5);
+    EXPECT_EQ(BubbleSelectNthTop(List{9, 3, 5}.data(), 3, 0), 9);  // ranks outside 1 to 24 are taken to them
+    EXPECT_EQ(BubbleSelectNthBtm(List{9, 3, 5}.data(), 3, 25), 65536);
     EXPECT_EQ(heapMedian3(List{9, 1, 8, 2, 7, 3, 6, 4, 5}.data()), 5);
 }
 
@@ -42,6 +44,8 @@ TEST(OrderStatistics, Sort) {
     InsertionSort3(colors, 3);
     EXPECT_EQ(colors[0], FColorFloat32(1, 5, 9));
     EXPECT_EQ(colors[2], FColorFloat32(3, 2, 1));
+    InsertionSort(colors, 3);
+    EXPECT_EQ(colors[0], FColorFloat32(3, 5, 9));
 
     const List values = {4, 1, 3, 2, 8, 1};
     for (int k = 0; k < 6; ++k) {
