@@ -4,6 +4,8 @@
 #include <cmath>
 #include <span>
 
+namespace FPixelProc2 {
+
 namespace {
 
 using Vector = std::span<double>;
@@ -210,21 +212,17 @@ std::optional<SingularValues> svd_truncated_u(Matrix matrix) {
     return values;
 }
 
-bool CalculatePseudoInv(FPixmapTemplate<FPixelClassFlt32Mono>& inverse,
-                        const FPixmapTemplate<FPixelClassFlt32Mono>& matrix) {
-    const int rows = matrix.GetRows(), cols = matrix.GetCols();
-    Matrix copy{rows, cols};
-    for (int y = 0; y < rows; ++y)
-        for (int x = 0; x < cols; ++x) copy.At(y, x) = *matrix.PixelAt(x, y);
-    auto values = svd_truncated_u(std::move(copy));
-    if (!values) return false;
+std::optional<Matrix> CalculatePseudoInv(Matrix matrix) {
+    constexpr double kLeast = 0.0001;
+    auto values = svd_truncated_u(std::move(matrix));
+    if (!values) return std::nullopt;
     auto& [u, s, v] = *values;
-    for (int i = 0; i < cols; ++i)
-        for (int j = 0; j < rows; ++j) {
-            double sum = 0;
-            for (int k = 0; k < cols; ++k)
-                if (s[static_cast<size_t>(k)] > 0.0001) sum += v.At(i, k) / s[static_cast<size_t>(k)] * u.At(j, k);
-            *inverse.PixelAt(j, i) = static_cast<float>(sum);
-        }
-    return true;
+    Matrix inverse{u.cols, u.rows};
+    for (int col = 0; col < inverse.cols; ++col)
+        for (int k = 0; k < v.cols; ++k)
+            if (s[static_cast<size_t>(k)] > kLeast)
+                daxpy(u.At(col, k) / s[static_cast<size_t>(k)], From(v, 0, k), From(inverse, 0, col));
+    return inverse;
 }
+
+}  // namespace FPixelProc2

@@ -1,11 +1,12 @@
 #pragma once
 
+#include <cstddef>
 #include <optional>
 #include <vector>
 
-#include "Library/lib_PixelProc2/Src/Pixmaps/FPixmap.h"
-
 // For the other corrections of this folder, which no stage needs.
+
+namespace FPixelProc2 {
 
 // Its columns lie one after another.
 struct Matrix {
@@ -13,6 +14,7 @@ struct Matrix {
     std::vector<double> values = std::vector<double>(static_cast<size_t>(rows) * static_cast<size_t>(cols));
 
     double* Column(int col) { return values.data() + static_cast<size_t>(col) * static_cast<size_t>(rows); }
+    const double* Column(int col) const { return const_cast<Matrix*>(this)->Column(col); }
     double& At(int row, int col) { return Column(col)[row]; }
 };
 
@@ -26,7 +28,7 @@ struct SingularValues {
 // For matrices with no fewer rows than columns; nothing if it doesn't converge.
 std::optional<SingularValues> svd_truncated_u(Matrix matrix);
 
-// Its rows are the columns of the matrix, and the other way round. Singular values up to 0.0001 count as 0. False if
-// there is none; then nothing is written.
-bool CalculatePseudoInv(FPixmapTemplate<FPixelClassFlt32Mono>& inverse,
-                        const FPixmapTemplate<FPixelClassFlt32Mono>& matrix);
+// It has the rows of the matrix for columns. Singular values up to 0.0001 count as 0.
+std::optional<Matrix> CalculatePseudoInv(Matrix matrix);
+
+}  // namespace FPixelProc2

@@ -10,14 +10,13 @@
 
 #include "tests/kit/Pictures.h"
 
+namespace FPixelProc2 {
 namespace {
 
 // Column i of a matrix times column k of another.
 double Product(Matrix& a, int i, Matrix& b, int k) {
     return std::inner_product(a.Column(i), a.Column(i) + a.rows, b.Column(k), 0.0);
 }
-
-}  // namespace
 
 TEST(PseudoInverse, SingularValuesMakeTheMatrix) {
     Noise noise(-5, 5);
@@ -58,18 +57,21 @@ TEST(PseudoInverse, SingularValuesMakeTheMatrix) {
 }
 
 TEST(PseudoInverse, TakesAMatrixBack) {
-    auto matrix = Paint<FPixelClassFlt32Mono>(3, 40, Noise(-2, 2));
-    for (int y = 0; y < 40; ++y) *matrix.PixelAt(1, y) = 0;
-    Picture<FPixelClassFlt32Mono> inverse(40, 3);
-    ASSERT_TRUE(CalculatePseudoInv(inverse, matrix));
+    Noise noise(-2, 2);
+    Matrix matrix{40, 3};
+    for (double& value : matrix.values) value = noise();
+    std::fill_n(matrix.Column(1), 40, 0);
+    auto inverse = CalculatePseudoInv(matrix);
+    ASSERT_TRUE(inverse);
     for (int i = 0; i < 3; ++i)
         for (int k = 0; k < 3; ++k) {
             double sum = 0;
-            for (int j = 0; j < 40; ++j) sum += *inverse.PixelAt(j, i) * *matrix.PixelAt(k, j);
-            EXPECT_NEAR(sum, i == k && i != 1, 1e-6);
+            for (int j = 0; j < 40; ++j) sum += inverse->At(i, j) * matrix.At(j, k);
+            EXPECT_NEAR(sum, i == k && i != 1, 1e-12);
         }
-    *matrix.PixelAt(2, 2) = NAN;
-    *inverse.PixelAt(0, 0) = 7;
-    EXPECT_FALSE(CalculatePseudoInv(inverse, matrix));
-    EXPECT_EQ(*inverse.PixelAt(0, 0), 7);
+    matrix.At(2, 2) = NAN;
+    EXPECT_FALSE(CalculatePseudoInv(matrix));
 }
+
+}  // namespace
+}  // namespace FPixelProc2
