@@ -25,4 +25,6 @@ set(PROFILE_FOLDER "Profiles" CACHE STRING "where colour profiles lie; relative 
 set(BDATA_FOLDER "/Library/Application Support/Adobe/Plug-Ins/CC/Kesta/BData" CACHE STRING
     "where each camera's gains against the mismatch of blue samples lie")
 
+set(VOLUMES_FOLDER "/media" CACHE STRING "where all volumes but the start-up volume are mounted, a folder each")
+
 configure_file(cmake/BuildSettings.h.in generated/BuildSettings.h @ONLY)
