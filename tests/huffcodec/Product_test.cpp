@@ -10,8 +10,9 @@ TEST(HuffcodecLibrary, ExportsItsEntriesAndUnloads) {
     const char* path = PRODUCT_DIR "/huffcodec.dylib";
     void* library = dlopen(path, RTLD_NOW | RTLD_LOCAL);
     ASSERT_TRUE(library) << dlerror();
-    for (const char* name : {"HuffmanDecode06", "HuffmanDecode30", "HuffmanDecode31", "HuffmanDecodeCAMF_forWq5",
-                             "HuffmanDecodeLens", "iHUFFMAN_TABLE_ELEMENTS", "ulCODE_MASK"}) {
+    for (const char* name :
+         {"HuffmanDecode06", "HuffmanDecode30", "HuffmanDecode31", "HuffmanDecodeCAMF_forWq5", "HuffmanDecodeLens",
+          "WriteJPEGImage", "WriteThumbnail", "iHUFFMAN_TABLE_ELEMENTS", "ulCODE_MASK"}) {
         EXPECT_TRUE(dlsym(library, name)) << name;
     }
     auto* decode = reinterpret_cast<HuffmanDecode31Entry*>(dlsym(library, "HuffmanDecode31"));
