@@ -51,7 +51,7 @@ void Transform(benchmark::State& state, Way way, bool adjusted) {
     const OutputTables views = tables.Get();
     const auto retinex = Paint<FPixelClass16SMono>(kWidth, kHeight, Ramp(-4000, 2, 1));
     const OutputMatrices matrices = GetOutputMatrices(0.3, 2, 3, way == Composed);
-    const OutputSettings settings = {adjusted ? FColorFloat(1.1, 1, 0.9) : FColorFloat(1), false, false, {}};
+    const OutputSettings settings = {adjusted ? FColorFloat(1.1, 1, 0.9) : FColorFloat(1), false, false};
     Picture<FPixelClass24RGB> output(kWidth, kHeight);
     uint8_t bars[128];
     PerPixel(state, [&] {

@@ -139,7 +139,7 @@ void RenderAs(const FPixmapTemplate<FPixelClass48RGB>& image, const FPixmapTempl
         gamma[i] = static_cast<Sample>(std::min<int>(tables.m_Gamma.GetData()[i], kWhite));
     const ToneSteps tone(tables, kWhite);
 
-    const int left = settings.m_ptCorner.GetX(), top = settings.m_ptCorner.GetY(), cols = output.GetCols();
+    const int cols = output.GetCols();
     LevelCounts levels = {};
     std::mutex levelsLock;
     ForRowBands(static_cast<uint32_t>(output.GetRows()), NumSysCores(), [&](int firstRow, int lastRow) {
@@ -150,9 +150,9 @@ void RenderAs(const FPixmapTemplate<FPixelClass48RGB>& image, const FPixmapTempl
         for (int y = firstRow; y <= lastRow; ++y) {
             for (int start = 0; start < cols; start += kRunLength) {
                 const int count = std::min(kRunLength, cols - start);
-                const FPixelClass48RGB* pixels = image.PixelAt(left + start, top + y);
+                const FPixelClass48RGB* pixels = image.PixelAt(start, y);
                 if (settings.m_bMonochrome) pixels = monochrome.Take(pixels, count, lit);
-                pixels = frames.Expose(pixels, retinex ? retinex->PixelAt(left + start, top + y) : nullptr, count, lit);
+                pixels = frames.Expose(pixels, retinex ? retinex->PixelAt(start, y) : nullptr, count, lit);
                 tone.Apply(pixels, run, count, ownLevels);
                 frames.Mix(run, count);
 

@@ -2,7 +2,6 @@
 
 #include "Library/lib_PixelProc2/Src/Parameters/OutputColors.h"
 #include "Library/lib_PixelProc2/Src/Pixmaps/FPixmap.h"
-#include "Library/lib_Util/Src/FRect.h"
 
 // The last step of every develop: a finished linear picture becomes what people see. Each pixel passes the gains of the
 // colour adjustment, local contrast, the tone table, the tone-curve editor, saturation and colour space, and gamma.
@@ -12,7 +11,6 @@ struct OutputSettings {
     FColorFloat m_cfGains = {1, 1, 1};  // as GetOutputGains answers them
     bool m_bMonochrome = false;         // red counts, toned by the gains
     bool m_bGrain = false;              // of monochrome pictures: the third channel holds film grain
-    FPoint m_ptCorner;                  // the pixel of the picture that becomes the output's first one
 };
 
 // The levels of a composed picture that become 0 and 16384. Its lights may lie beyond.
@@ -22,9 +20,9 @@ struct ComposedLevels {
 };
 
 // Fills the output: a 24RGB, 48RGB or 32ARGB map (else FExceptionPixelProc2 is thrown), with a gamma table of 8, 16 or
-// 8 bits. From the corner on the picture is at least as large. `retinex`, of the picture's size, tells the entry of the
-// retinex table for each pixel; without it local contrast stays as it is. `histogram` may be null, else it receives the
-// heights of 128 bars, 0 to 128, of the picture without editor and colour space.
+// 8 bits. The picture is at least as large. `retinex`, of the picture's size, tells the entry of the retinex table for
+// each pixel; without it local contrast stays as it is. `histogram` may be null, else it receives the heights of 128
+// bars, 0 to 128, of the picture without editor and colour space.
 void ProcessToOutput(const FPixmapTemplate<FPixelClass48RGB>& image, const FPixmapTemplate<FPixelClass16SMono>* retinex,
                      const OutputTables& tables, const OutputMatrices& matrices, const OutputSettings& settings,
                      FPixmap& output, uint8_t* histogram);

@@ -22,9 +22,8 @@ template <class Pixel>
 void CompareWithPlainTransform(const OutputSettings& settings, const ComposedLevels* levels, bool channelsDiffer,
                                bool withRetinex) {
     constexpr int kWhite = Pixel::Type() == FPixmap::RGB48 ? 65535 : 255, kCols = 613, kRows = 9;
-    const int left = settings.m_ptCorner.GetX(), top = settings.m_ptCorner.GetY();
-    const auto image = Paint<FPixelClass48RGB>(kCols + left, kRows + top, Noise(0, 20000));
-    const auto retinex = Paint<FPixelClass16SMono>(kCols + left, kRows + top, Noise(-9000, 9000));
+    const auto image = Paint<FPixelClass48RGB>(kCols, kRows, Noise(0, 20000));
+    const auto retinex = Paint<FPixelClass16SMono>(kCols, kRows, Noise(-9000, 9000));
     const Tables tables(channelsDiffer, kWhite);
     const OutputTables views = tables.Get();
     const OutputMatrices matrices = GetOutputMatrices(0.6, 2, 3, levels != nullptr);
@@ -39,8 +38,8 @@ void CompareWithPlainTransform(const OutputSettings& settings, const ComposedLev
     const int tolerance = levels ? 2 : 0;  // logarithms of another precision
     for (int y = 0; y < kRows; ++y)
         for (int x = 0; x < kCols; ++x) {
-            const int16_t map = *retinex.PixelAt(x + left, y + top);
-            const FColorInt wanted = plain(*image.PixelAt(x + left, y + top), withRetinex ? &map : nullptr);
+            const int16_t map = *retinex.PixelAt(x, y);
+            const FColorInt wanted = plain(*image.PixelAt(x, y), withRetinex ? &map : nullptr);
             const Pixel got = *output.PixelAt(x, y);
             ASSERT_NEAR(got.r, wanted.r, tolerance) << x << ", " << y;
             ASSERT_NEAR(got.g, wanted.g, tolerance) << x << ", " << y;
@@ -55,13 +54,13 @@ void CompareWithPlainTransform(const OutputSettings& settings, const ComposedLev
         ASSERT_NEAR(bars[i], std::min(std::ceil(double(plain.sums[i]) * 128 / double(full)), 128.0), tolerance) << i;
 }
 
-OutputSettings Monochrome(bool grain) { return {{1, -0.1, 0.2}, true, grain, {}}; }
+OutputSettings Monochrome(bool grain) { return {{1, -0.1, 0.2}, true, grain}; }
 
 }  // namespace
 
 TEST(ProcessToOutput, EqualsThePlainTransform) {
     CompareWithPlainTransform<FPixelClass24RGB>({}, nullptr, false, true);
-    CompareWithPlainTransform<FPixelClass48RGB>({{1.3, 1, 0.7}, false, false, {5, 3}}, nullptr, true, true);
+    CompareWithPlainTransform<FPixelClass48RGB>({{1.3, 1, 0.7}, false, false}, nullptr, true, true);
     CompareWithPlainTransform<FPixelClass32ARGB>({}, nullptr, true, false);
     for (bool grain : {false, true}) {
         CompareWithPlainTransform<FPixelClass24RGB>(Monochrome(grain), nullptr, false, true);
@@ -71,7 +70,7 @@ TEST(ProcessToOutput, EqualsThePlainTransform) {
 
 TEST(ProcessToOutput, ComposedPicturesEqualThePlainTransform) {
     const ComposedLevels levels = {100, 12000};
-    CompareWithPlainTransform<FPixelClass48RGB>({{1.3, 1, 0.7}, false, false, {5, 3}}, &levels, false, true);
+    CompareWithPlainTransform<FPixelClass48RGB>({{1.3, 1, 0.7}, false, false}, &levels, false, true);
     CompareWithPlainTransform<FPixelClass48RGB>({}, &levels, true, false);
     CompareWithPlainTransform<FPixelClass24RGB>(Monochrome(true), &levels, false, true);
 }
