@@ -1,7 +1,10 @@
 #include "Library/lib_PixelProc2/Src/Parameters/QuickDisplayParams.h"
 
+#include <atomic>
+
 #include "Library/lib_PixelProc2/Src/CameraData/CamfileAccess.h"
 #include "Library/lib_PixelProc2/Src/Parameters/WhiteBalance.h"
+#include "Library/lib_PixelProc2/Src/Work/DoThreadedPix.h"
 #include "Library/lib_Util/Src/FDebug.h"
 
 QuickDisplayParams GetParamForQuickDis(const QuickDisplaySettings& settings,
@@ -50,11 +53,15 @@ QuickDisplayParams GetParamForQuickDis(const QuickDisplaySettings& settings,
 template <class Pixel>
 static void KeepBrightness(const FPixmapTemplate<Pixel>& image, FColorFloat32& gains) {
     if (gains == FColorFloat32(1)) return;
-    int64_t r = 0, g = 0, b = 0;
-    for (int y = 0; y < image.GetRows(); ++y) {
-        const Pixel* row = image.GetRowPtr(y);
-        for (int x = 0; x < image.GetCols(); ++x) r += row[x].r, g += row[x].g, b += row[x].b;
-    }
+    std::atomic<int64_t> r = 0, g = 0, b = 0;
+    ForRowBands(static_cast<uint32_t>(image.GetRows()), NumSysCores(), [&](int first, int last) {
+        int64_t red = 0, green = 0, blue = 0;
+        for (int y = first; y <= last; ++y) {
+            const Pixel* row = image.GetRowPtr(y);
+            for (int x = 0; x < image.GetCols(); ++x) red += row[x].r, green += row[x].g, blue += row[x].b;
+        }
+        r += red, g += green, b += blue;
+    });
     const double count = static_cast<double>(image.GetRows()) * image.GetCols();
     const FColorFloat mean =
         FColorFloat(static_cast<double>(r), static_cast<double>(g), static_cast<double>(b)) / count;
