@@ -154,13 +154,9 @@ void Run(FIPERequestZt7Stage2B& r) {
 
 void Run(FIPERequestZt7Stage3& r) {
     const float mark = Mark(r.m_Values.m_dSharpness, r.m_Values.m_cfMix.r, r.m_Values.m_dGrainSize);
-    Fill(r.m_pColorSharpL, [&](FPixelClass48SRGB& p, int x, int y) {
-        int16_t l = *r.m_pStage2ImageL->PixelAt(x, y);
-        p.r = p.g = p.b = l;
-    });
     Fill(r.m_pOutImage, [&](FPixelClass48RGB& p, int x, int y) {
         p = Same(r.m_pStage2BImage, x, y, r.m_pOutImage);
-        p.r = static_cast<uint16_t>(p.r + Same(r.m_pColorSharpL, x, y, r.m_pOutImage).r);
+        p.r = static_cast<uint16_t>(p.r + Same(r.m_pStage2ImageL, x, y, r.m_pOutImage));
         p.g = ToSample(p.g + mark);
     });
     Fill(r.m_pOutImageRtnx,

@@ -176,7 +176,6 @@ public:
     const FPixmapTemplate<FPixelClass16SMono>* m_pRtnxImage = nullptr;
     FPixmapTemplate<FPixelClass48RGB>* m_pOutImage = nullptr;
     FPixmapTemplate<FPixelClass16SMono>* m_pOutImageRtnx = nullptr;
-    FPixmapTemplate<FPixelClass48SRGB>* m_pColorSharpL = nullptr;  // an output too
 };
 
 class FIPERequestZt7Stage4 : public FIPERequestOf<FIPERequest::Stage4> {

@@ -132,7 +132,6 @@ void MakeCacheLabels(const FIPManagerRequest& request, const RequestSettings& se
     chain.Add(",fLuma%g,fResidual%g", values.m_dLuma, values.m_dResidual);
     name(EImage::Stage2BOut, window, "-Stage2B-", chain);
     name(EImage::Stage2BSharpL, window, "-Stage2B--SharpL-", chain);
-    name(EImage::Stage3ColorSharpL, window, "-Stage2B-ColorSharpL-", chain);
 
     Fragments cut;  // which part of the picture stage 3 delivers, and how large
     if (settings.m_bZoom) {

@@ -43,7 +43,6 @@ constexpr ImagePlace kPlaces[] = {
     {EImage::Stage2BSharpL, 1, FPixmap::SMono16, ESize::SharpL},
     {EImage::Stage3Out, 0, FPixmap::RGB48, ESize::Cut},
     {EImage::Stage3Rtnx, 0, FPixmap::SMono16, ESize::Cut},
-    {EImage::Stage3ColorSharpL, 0, FPixmap::SRGB48, ESize::SharpL},
     {EImage::Stage4Out, 2, FPixmap::RGB24, ESize::Delivered},  // or RGB48; in parts, one part of it
 };
 

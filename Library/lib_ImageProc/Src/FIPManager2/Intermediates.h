@@ -37,7 +37,6 @@ enum class EImage : uint32_t {
     Stage2BSharpL,
     Stage3Out,
     Stage3Rtnx,
-    Stage3ColorSharpL,
     Stage4Out,
     ToneLUT,
     ToneCurveEditorLUT,

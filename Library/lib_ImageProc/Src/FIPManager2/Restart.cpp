@@ -16,7 +16,7 @@ std::vector<IPManager2::Stage> IPManager2::GetStages() const {
         {STATE_STAGE1, {Stage1Input, Stage1Rtnx, PreprocessGhostMap}, {Stage1Out}},
         {STATE_STAGE2, {Stage1Out}, {Stage2Out}},
         {STATE_STAGE2B, {Stage1Input, Stage1Out, Stage2Out, Stage2BBlue, Stage2BSatMap}, {Stage2BOut, Stage2BSharpL}},
-        {STATE_STAGE3, {Stage2BOut, Stage2BSharpL, Stage1Rtnx}, {Stage3Out, Stage3Rtnx, Stage3ColorSharpL}},
+        {STATE_STAGE3, {Stage2BOut, Stage2BSharpL, Stage1Rtnx}, {Stage3Out, Stage3Rtnx}},
         {STATE_STAGE4, {Stage3Out, Stage3Rtnx}, {Stage4Out}},
     };
     if (m_pCurrentRequest->m_pProfile->mapLeavesAfterStage2) stages[2].reads.push_back(PreprocessGhostMap);

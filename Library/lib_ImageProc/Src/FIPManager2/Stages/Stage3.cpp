@@ -18,8 +18,7 @@ void IPManager2::priStage3ProcessZt7() {
                 "IPManager2::priStage3ProcessZt6:Cache allocation failed on stg3Out image.");
         require(m_Pictures.Carve(EImage::Stage3Rtnx),
                 "IPManager2::priStage3ProcessZt7:Cache allocation failed on rtnx image.");
-        require(m_Pictures.Carve(EImage::Stage3ColorSharpL),
-                "IPManager2::priStage3ProcessZt7:Cache allocation failed on ColorSharpL image.");
+        FIPMCommon::AddLineBuffer(m_Pictures[EImage::Stage3Out].m_pObj, 5);
         const CacheImageRecord& from = m_Pictures.RecordOf(EImage::Stage2BOut);
         CacheImageRecord& record = m_Pictures.RecordOf(EImage::Stage3Out);
         std::copy(std::begin(from.m_adCarried), std::end(from.m_adCarried), record.m_adCarried);
@@ -37,7 +36,6 @@ void IPManager2::priStage3ProcessZt7() {
     request->m_pRtnxImage = m_Pictures.MapOf<FPixelClass16SMono>(InputOf(EImage::Stage1Rtnx));
     request->m_pOutImage = m_Pictures.MapOf<FPixelClass48RGB>(EImage::Stage3Out);
     request->m_pOutImageRtnx = m_Pictures.MapOf<FPixelClass16SMono>(EImage::Stage3Rtnx);
-    request->m_pColorSharpL = m_Pictures.MapOf<FPixelClass48SRGB>(EImage::Stage3ColorSharpL);
     request->m_Scratch = m_Pictures.LendAllOf(2, "Stage3Temp");
     PostStage(std::move(request));
 }
@@ -61,6 +59,5 @@ void IPManager2::priWaitStage3Process() {
     // The last picture of a surface goes first: then none has to move.
     m_Pictures.MoveOff(EImage::Stage2BSharpL);
     FinishStage(StateAfterStage3(), "priWaitStage3Process");
-    m_Pictures.Remove(EImage::Stage3ColorSharpL);
     m_Pictures.MoveOff(InputOf(EImage::Stage1Rtnx));
 }
