@@ -246,26 +246,27 @@ TEST_P(Engine, RunsOnlyTheStagesThatAChangeConcerns) {
         for (uint32_t stage : stages) all |= 1u << stage;
         return all;
     };
-    const uint32_t tone = bits({R::GenerateToneLUT, R::Stage4}), stage3 = tone | bits({R::Stage3}),
-                   stage2B = stage3 | bits({R::Stage2B}), stage2 = stage2B | bits({R::Stage2}),
-                   stage1 = stage2 | bits({R::Stage1}), everything = stage1 | bits({R::PreprocessStage});
+    const uint32_t output = bits({R::Stage4}), newTones = bits({R::GenerateToneLUT}),
+                   stage3 = output | bits({R::Stage3}), stage2B = stage3 | bits({R::Stage2B}),
+                   stage2 = stage2B | bits({R::Stage2}), stage1 = stage2 | bits({R::Stage1}),
+                   everything = stage1 | bits({R::PreprocessStage});
     tagAdjustmentParameters& record = user.record;
     struct {
         Field field;
         std::function<void()> change;
         uint32_t stages;
     } const cases[] = {
-        {Field::srColorExposure, [&] { record.srColorExposure.iNumerator = 5; }, tone},
-        {Field::srColorFillLight, [&] { record.srColorFillLight.iNumerator = 5; }, tone},
+        {Field::srColorExposure, [&] { record.srColorExposure.iNumerator = 5; }, output | newTones},
+        {Field::srColorFillLight, [&] { record.srColorFillLight.iNumerator = 5; }, output},
         {Field::srColorSharpness, [&] { record.srColorSharpness.iNumerator = 5; }, stage3},
         {Field::usOrientation, [&] { record.usOrientation = 3; }, stage3},
         {Field::srColorLuma, [&] { record.srColorLuma.iNumerator = 3; }, stage2B},
         {Field::usWhiteBalance, [&] { record.usWhiteBalance = 2; }, stage1},
-        {Field::usColorMode, [&] { record.usColorMode = 4; }, stage2},
+        {Field::usColorMode, [&] { record.usColorMode = 4; }, stage2 | newTones},
         {Field::bPreprocessOption1, [&] { record.bPreprocessOption1 = 1; }, everything},
         {Field::srChroma, [&] { record.srChroma.iNumerator = 3; }, stage1},
         {Field::usCropRight, [&] { record.usCropRight = 400; }, stage1},
-        {Field::srColorExposure, [] {}, tone},
+        {Field::srColorExposure, [] {}, output},
     };
     const tagAdjustmentParameters unchanged = record;
     for (uint32_t mode : {MODE_PREVIEW, MODE_DEVELOP}) {

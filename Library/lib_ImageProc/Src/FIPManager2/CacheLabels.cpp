@@ -155,14 +155,10 @@ void MakeCacheLabels(const FIPManagerRequest& request, const RequestSettings& se
     name(EImage::Stage3Rtnx, window, "-Stage3--RetinexMap-", rtnx);
 
     Fragments tone;
-    tone.Add(",ColAdj(R%g,G%g,B%g)", values.m_cfColorAdjust.r, values.m_cfColorAdjust.g, values.m_cfColorAdjust.b);
-    tone.Add(",Shdw%g,Hilit%g,Contr%g,Expo%g,Sat%g", values.m_dShadows, values.m_dHighlights, values.m_dContrast,
-             values.m_dExposure, values.m_dSaturation);
-    tone.Add(",LV(bOn%d, fAmnt%g, fMidPt%g)", values.m_bLV, values.m_dLVAmount, values.m_dLVMidPoint);
-    tone.Add(",eColorMode%d,Retinex%g", settings.m_eColorMode, values.m_dRetinex);
+    tone.Add(",Shdw%g,Hilit%g,Contr%g,Expo%g,eColorMode%d", values.m_dShadows, values.m_dHighlights, values.m_dContrast,
+             values.m_dExposure, settings.m_eColorMode);
     Fragments space;
     space.Add(",ColorSpace%d", static_cast<int>(settings.m_uiColorSpace));
-    tone.Add(space);
     Fragments output;
     output.Add(",OutFormat%d", static_cast<int>(settings.m_uiOutFormat));
     output.Add(space);
@@ -173,6 +169,9 @@ void MakeCacheLabels(const FIPManagerRequest& request, const RequestSettings& se
     AddDefringe(chain, "DFG", values.m_Green);
     AddDefringe(chain, "DFM", values.m_Magenta);
     chain.Add(tone);
+    chain.Add(",ColAdj(R%g,G%g,B%g)", values.m_cfColorAdjust.r, values.m_cfColorAdjust.g, values.m_cfColorAdjust.b);
+    chain.Add(",Sat%g,Retinex%g", values.m_dSaturation, values.m_dRetinex);
+    chain.Add(",LV(bOn%d, fAmnt%g, fMidPt%g)", values.m_bLV, values.m_dLVAmount, values.m_dLVMidPoint);
     chain.Add(curve);
     chain.Add(output);
     name(EImage::Stage4Out, window, "-Stage4-", chain);

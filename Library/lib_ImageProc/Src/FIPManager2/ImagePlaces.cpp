@@ -74,5 +74,9 @@ void SetImagePlaces(const RequestSettings& settings, const WorkGeometry& geometr
         image.m_eType = place.type;
         image.m_szImage = sizeOf(place.size);
     }
+    for (EImage table :
+         {EImage::ToneLUT, EImage::ToneCurveEditorLUT, EImage::RtnxLUT, EImage::GammaLUT, EImage::UngammaLUT}) {
+        images[table].m_uiSurface = 4;
+    }
     if (settings.m_uiOutFormat == 3) images[EImage::Stage4Out].m_eType = FPixmap::RGB48;
 }

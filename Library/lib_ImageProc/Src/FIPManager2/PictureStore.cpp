@@ -8,6 +8,9 @@
 #include "Library/lib_ImageProc/Src/FIPManager.h"
 #include "Library/lib_Util/Src/FDebug.h"
 
+static constexpr EImage kTables[] = {EImage::ToneLUT, EImage::ToneCurveEditorLUT, EImage::RtnxLUT, EImage::GammaLUT,
+                                     EImage::UngammaLUT};
+
 PictureStore::PictureStore() : m_pCache(FICache::Create()) {}
 
 stSurfaceObject PictureStore::KeyOf(const Intermediate& image) const {
@@ -57,7 +60,6 @@ bool PictureStore::Exists(const FUnicodeStr& label, uint32_t surface) {
 // A hit on a surface takes a reference: CleanSurfaces leaves it there, and the copy elsewhere too.
 void PictureStore::FindAll() {
     for (Intermediate& image : m_Images) {
-        if (image.m_eType == FPixmap::None) continue;
         const stSurfaceObject key = KeyOf(image);
         const bool here = m_aWorkSurfaces[image.m_uiSurface].IsOnSurface(key);
         const bool there = FindObjectOnExtraMemory(key);
@@ -80,6 +82,9 @@ void PictureStore::CleanSurfaces() {
 }
 
 void PictureStore::Release() {
+    for (EImage table : kTables) {
+        if (m_Images[table].m_pObj && !IsFilled(table)) SurfaceOf(table).RemoveRefnBlock(m_Images[table].m_usLabel);
+    }
     for (Intermediate& image : m_Images) image.m_pObj = nullptr;
     for (stSurfacePointer& surface : m_aWorkSurfaces) surface.ForgetImages();
     m_pCache->FreeCallerMemoryObjects();
@@ -151,18 +156,26 @@ bool PictureStore::CarveOver(EImage number, EImage first, EImage second) {
     return Carve(number, static_cast<uint64_t>(end - surface.GetBlock()));
 }
 
-bool PictureStore::CarveTable(EImage number, uint32_t surfaceNumber, const char* blockLabel, bool color, bool wide) {
+bool PictureStore::PlaceTable(EImage number, bool color, bool wide) {
     Intermediate& table = m_Images[number];
     if (table.m_pObj) return true;
-    stSurfacePointer& surface = m_aWorkSurfaces[surfaceNumber];
+    stSurfacePointer& surface = SurfaceOf(number);
+    const stSurfaceObject key(table.m_usLabel, 0, 0), found = surface.FindObject(key);
     auto make = wide ? FIPMCommon::GetCacheLUTFromPtrD : FIPMCommon::GetCacheLUTFromPtr;
+    if (found.m_pData) {
+        table.m_pObj = make(found.m_pData, found.m_uiSize, table.m_usLabel, color);
+        if (!table.m_pObj) return false;
+        surface.SetImage(table.m_usLabel, table.m_pObj);
+        FinishTable(number);
+        return true;
+    }
     table.m_pObj = make(surface.GetBlock(), surface.GetBlockSize(), table.m_usLabel, color);
     if (!table.m_pObj) return false;
     if (!surface.HaveSpace(table.m_pObj->GetSize())) {
         ReleaseObject(table.m_pObj);
         return false;
     }
-    surface.AddBlock(table.m_pObj->GetSize(), stSurfaceObject(blockLabel, 0, 0), table.m_pObj);
+    surface.AddBlock(table.m_pObj->GetSize(), key, table.m_pObj);
     return true;
 }
 
@@ -218,6 +231,7 @@ void PictureStore::KeepCopy(EImage number) {
 }
 
 void PictureStore::MoveOff(EImage image) {
+    if (m_Images[image].m_eType == FPixmap::None) return;  // tables stay: they are small
     if (!IsOnItsSurface(image) || !Restore(image)) return;
     KeepCopy(image);
     Remove(image);

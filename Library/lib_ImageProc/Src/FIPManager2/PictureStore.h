@@ -45,7 +45,11 @@ public:
     // The same in the memory of two colour pictures that the stage uses up. They are the last ones on their surface;
     // their pixels stay where they are until the stage writes over them.
     bool CarveOver(EImage image, EImage first, EImage second);
-    bool CarveTable(EImage image, uint32_t surface, const char* blockLabel, bool color, bool wide);
+    // A table of 16 or 32 bits, empty or as an earlier request filled it.
+    bool PlaceTable(EImage table, bool color, bool wide);
+    bool IsFilled(EImage table) const { return CacheLUTRecord::Of(m_Images[table].m_pObj)->m_bValid; }
+    // It is what its label says: later requests may use it. Others end with the request.
+    void FinishTable(EImage table) { CacheLUTRecord::Of(m_Images[table].m_pObj)->m_bValid = true; }
     // A picture that was made before, wherever it is now. False also when it is gone.
     bool Restore(EImage image);
     bool IsOnItsSurface(EImage image) const;

@@ -39,7 +39,6 @@ void IPManager2::priStage4ProcessZt6() {
     stage->m_uiLastRow = firstRow + static_cast<uint32_t>(stage->m_pOutImage->GetRows()) - 1;
     stage->m_cfGains = m_Values.m_cfColorAdjust;
     stage->m_Scratch = m_Pictures.LendAllOf(1, "Stage4Temp");
-    stage->m_SecondScratch = m_Pictures.Lend(0, "Stage4Temp", 64ull << 20);
     PostStage(std::move(stage));
 }
 

@@ -1,14 +1,24 @@
 #include "Library/lib_ImageProc/Src/FIPManager2/IPManager2.h"
+#include "Library/lib_PixelProc2/Src/Parameters/OutputColors.h"
+#include "Library/lib_PixelProc2/Src/Retinex/RetinexGainLUT.h"
+#include "Library/lib_PixelProc2/Src/ToneLUT/GammaTables.h"
 
-// The tables that stage 4 works with: tone and tone-curve editor from the executor, the others made here.
+// The tables that stage 4 works with: tone and tone-curve editor from the executor, the others made here. What an
+// earlier request made for the same settings serves again.
+
+using namespace FPixelProc2;
 
 void IPManager2::priMakeToneLUT() {
     if (!StartStage(87)) return;
-    if (!m_Pictures.CarveTable(EImage::ToneLUT, 4, "Tone", true, false)) {
+    if (!m_Pictures.PlaceTable(EImage::ToneLUT, true, false)) {
         throw StageFailure{ERROR_MEMORY, "IPManager2::priMakeToneLUT:Cache allocation failed."};
     }
-    if (!m_Pictures.CarveTable(EImage::ToneCurveEditorLUT, 4, "ToneCurveEditorLUT", true, false)) {
+    if (!m_Pictures.PlaceTable(EImage::ToneCurveEditorLUT, true, false)) {
         throw StageFailure{ERROR_MEMORY, "IPManager2::priMakeToneLUT: Tone curve editor cache allocation failed."};
+    }
+    if (m_Pictures.IsFilled(EImage::ToneLUT) && m_Pictures.IsFilled(EImage::ToneCurveEditorLUT)) {
+        m_uiState = STATE_RETINEX_LUT;
+        return;
     }
     if (!LockOutputs({EImage::ToneLUT, EImage::ToneCurveEditorLUT}, false,
                      "priMakeToneLUT: waiting for someone else to process.\n")) {
@@ -23,23 +33,39 @@ void IPManager2::priMakeToneLUT() {
 void IPManager2::priWaitMakeToneLUT() {
     if (!StageEnded(88)) return;
     FinishStage(STATE_RETINEX_LUT, "priWaitMakeToneLUT");
+    // The tones of a composition follow from its measured range, too.
+    if (!m_bComposed) m_Pictures.FinishTable(EImage::ToneLUT);
+    m_Pictures.FinishTable(EImage::ToneCurveEditorLUT);
 }
 
 void IPManager2::priMakeRetinexLUT() {
     if (!StartStage(88)) return;
-    if (!m_Pictures.CarveTable(EImage::RtnxLUT, 4, "Rtnx", false, true)) {
+    if (!m_Pictures.PlaceTable(EImage::RtnxLUT, false, true)) {
         throw StageFailure{ERROR_MEMORY, "IPManager2::priMakeRetinexLUT:Cache allocation failed."};
+    }
+    if (!m_Pictures.IsFilled(EImage::RtnxLUT)) {
+        constexpr int kUnity = 256;
+        GenerateRetinexGainLUT({m_Pictures.EntriesOf<int32_t>(EImage::RtnxLUT), OutputTables::kSize},
+                               m_Values.m_dRetinex, kUnity);
+        m_Pictures.FinishTable(EImage::RtnxLUT);
     }
     m_uiState = STATE_GAMMA_LUT;
 }
 
 void IPManager2::priMakeGammaLUT() {
     if (!StartStage(89)) return;
-    if (!m_Pictures.CarveTable(EImage::GammaLUT, 4, "Gamma", false, false)) {
+    if (!m_Pictures.PlaceTable(EImage::GammaLUT, false, false)) {
         throw StageFailure{ERROR_MEMORY, "IPManager2::priMakeGammaLUT:Cache allocation failed."};
     }
-    if (!m_Pictures.CarveTable(EImage::UngammaLUT, 4, "UnGamma", false, false)) {
+    if (!m_Pictures.PlaceTable(EImage::UngammaLUT, false, false)) {
         throw StageFailure{ERROR_MEMORY, "IPManager2::priMakeGammaLUT:Cache allocation (of ungammalut) failed."};
     }
+    auto fill = [&](EImage table, auto create, FColorSpace space, unsigned int bits) {
+        if (m_Pictures.IsFilled(table)) return;
+        create({m_Pictures.EntriesOf<uint16_t>(table), OutputTables::kSize}, space, bits);
+        m_Pictures.FinishTable(table);
+    };
+    fill(EImage::GammaLUT, CreateGammaLUT_Zt6, m_Settings.m_uiColorSpace, m_Settings.m_uiOutFormat == 3 ? 16 : 8);
+    fill(EImage::UngammaLUT, CreateUngammaLUT_Zt6, 2, 16);
     m_uiState = m_Settings.m_uiKind == MODE_QUICK_DISPLAY ? STATE_QUICK_DISPLAY : STATE_STAGE4;
 }

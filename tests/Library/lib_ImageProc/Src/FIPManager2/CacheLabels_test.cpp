@@ -110,14 +110,14 @@ TEST(CacheLabels, ChangeWithWhatTheirImagesAreMadeFrom) {
          [](A& a) {
              a.record.srColorFillLight = {3, 10};
          },
-         "4tr"},
+         "4r"},
         {"tone curve", 37, MODE_DEVELOP,
          [](A& a) {
              a.record.srToneCurveDarks = {3, 10};
          },
          "4c"},
         {"a point of the tone curve", 37, MODE_DEVELOP, [](A& a) { a.record.usToneCurve2 = 99; }, "4c"},
-        {"colour space", 37, MODE_DEVELOP, [](A& a) { a.record.uiColorSpace = 258; }, "4tcg"},
+        {"colour space", 37, MODE_DEVELOP, [](A& a) { a.record.uiColorSpace = 258; }, "4cg"},
         {"bits a sample", 37, MODE_OUTPUT_8, [](A& a) { a.request.m_uiOutputBitDepth = 16; }, "4g"},
         {"window", 37, MODE_PREVIEW, [](A& a) { a.record.usWindowId = 2; }, "PI12BR34tcrg"},
     };
