@@ -77,11 +77,12 @@ public:
     const tagAdjustmentParameters* m_pParameters = nullptr;  // for what the records above don't tell, such as the lens
     bool m_bMXD = false;                                     // the picture is composed of several frames
     FrameStatistics m_Frames;                                // of a composed one
-    std::array<double, 3> m_adComposedRange = {};            // of a composed one, once measured: black, white, range
+    // Of a composed one: black, white, range. These stand in until they are measured.
+    std::array<double, 3> m_adComposedRange = {0, 9000, 16384};
 
     // Work memory, not cleared; empty when there was no room.
     MEM_INFO m_Scratch;
-    MEM_INFO m_SecondScratch;  // of stages 2B and 4
+    MEM_INFO m_SecondScratch;  // of stage 2B
     std::string m_sGPULogPath;
 };
 
@@ -148,7 +149,6 @@ public:
 
 class FIPERequestZt7Stage2 : public FIPERequestOf<FIPERequest::Stage2> {
 public:
-    // Whoever has to change it first takes a copy, at the start of the work memory.
     const FPixmapTemplate<FPixelClassFlt32RGB>* m_pStage1Processed = nullptr;
     const FPixmapTemplate<FPixelClass8Mono>* m_pDREMap = nullptr;  // of the whole work grid; second engine only
     FPixmapTemplate<FPixelClassFlt32RGB>* m_pStage2OutImage = nullptr;

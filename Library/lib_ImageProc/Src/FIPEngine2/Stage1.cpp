@@ -1,3 +1,4 @@
+#include "Library/lib_ImageProc/Src/FIPEngine2/CPUMarker.h"
 #include "Library/lib_ImageProc/Src/FIPEngine2/StageHandlers.h"
 #include "Library/lib_PixelProc2/Src/Parameters/StageSettings.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/Zt7Stage1NoiseReduction.h"
@@ -39,10 +40,13 @@ void priProcessZt7Stage1(FIPERequestZt7Stage1& request) {
             Zt7Stage1NoiseReduction(out, in, params, frames...);
         }
     };
-    if (request.m_bMXD) {
-        reduceNoise(request.m_Frames);
-    } else {
-        reduceNoise();
+    {
+        const CPUMarker marker(request, "banana");
+        if (request.m_bMXD) {
+            reduceNoise(request.m_Frames);
+        } else {
+            reduceNoise();
+        }
     }
     FDebugPrintf("Zt7Stage1NoiseReduction() time: %f\n", timer.Elapsed());
 }

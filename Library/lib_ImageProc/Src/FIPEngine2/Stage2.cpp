@@ -1,3 +1,85 @@
-#include "Library/lib_ImageProc/Src/FIPEngine2/StageHandlers.h"
+#include <algorithm>
 
-void priProcessZt7Stage2(FIPERequestZt7Stage2&) { RequestNotSupported(); }
+#include "Library/lib_ImageProc/Src/FIPEngine2/ColorShadingChange.h"
+#include "Library/lib_ImageProc/Src/FIPEngine2/StageHandlers.h"
+#include "Library/lib_PixelProc2/Src/ColorAdjustmentFunctions/MultiAxisCC.h"
+#include "Library/lib_PixelProc2/Src/LensCorrectionTransforms/ChromaticAberration.h"
+#include "Library/lib_PixelProc2/Src/Parameters/StageSettings.h"
+#include "Library/lib_PixelProc2/Src/Parameters/WhiteBalance.h"
+#include "Library/lib_PixelProc2/Src/Work/DoThreadedPix.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage2Process/Zt7Stage2NoiseReduction.h"
+#include "Library/lib_Threading/Src/FHiResTimer.h"
+#include "Library/lib_Util/Src/FDebug.h"
+#include "Library/lib_Util/Src/Rationals.h"
+
+namespace {
+
+using Map = FPixmapTemplate<FPixelClassFlt32RGB>;
+
+FPixelProc2::LensDetails LensOf(const tagAdjustmentParameters& record) {
+    FPixelProc2::LensDetails lens;
+    lens.m_fFocalLength = static_cast<float>(RAT2FLOAT(record.rFocalLength));
+    lens.m_fFocusDistance = static_cast<float>(RAT2FLOAT(record.rSubjectDistance));
+    lens.m_fFNumber = static_cast<float>(RAT2FLOAT(record.rFNumber));
+    lens.m_pProfile = static_cast<const char*>(record.pExtraData);
+    return lens;
+}
+
+Zt7Stage2ProcParams ParamsOf(const FIPERequestZt7Stage2& request) {
+    const RequestSettings& settings = request.m_Settings;
+    const StageValues& values = request.m_Values;
+    const WorkGeometry& geometry = request.m_Geometry;
+    FColorMatrix colors = request.m_Params.m_mtxWBColorCorrection;
+    GetColorModeContrastCompensation(colors, settings.m_usColorModeName, *request.m_pCambData);
+
+    Zt7Stage2ProcParams params = Stage2ParamsOf(request.m_Params, colors, request.m_bMXD);
+    params.m_pScratch = request.m_Scratch.m_pStart;
+    params.m_uiScratchSize = request.m_Scratch.m_ullFree;
+    params.m_bReducedRes = settings.m_bReducedImageProc;
+    params.m_bLoupe = settings.m_bLoupeReq;
+    params.m_bZoom = settings.m_bZoom;
+    params.m_rcArea = geometry.m_rcHalfWindow;
+    params.m_fHighlightBlend = request.m_bMXD ? 0 : static_cast<float>(values.m_dHighB);
+    params.m_bMonochrome = settings.m_bBnW;
+    params.m_cfColorMixing = FColorFloat32(values.m_cfMix);
+    // Fringes are too narrow to be seen in a preview.
+    if (!settings.m_bReducedImageProc) params.m_rcActiveArea = geometry.OnWorkGrid(geometry.m_rcActive);
+    const CASettings aberration = {values.m_bCA, values.m_bCAAuto, static_cast<float>(values.m_dCAAmount),
+                                   static_cast<float>(values.m_dCARed), static_cast<float>(values.m_dCABlue)};
+    params.m_CACorrection = SetCAParameter(*request.m_pCambData, aberration, LensOf(*request.m_pParameters),
+                                           settings.m_bBnW, FPixelProc2::preCACorrectionTiled);
+    params.m_pDREMap = request.m_pDREMap;
+    params.m_pCancel = &request.m_Status.m_bCancel;
+    params.m_bHighlightBypass = values.m_bHPByPass;
+    params.m_uiFrames = std::max(geometry.m_uiISOReduction, 1u);
+    params.m_uiCameraType = settings.m_uiCameraType;
+    return params;
+}
+
+void CopyRows(const Map& from, const Map& to) {
+    ForRowBands(static_cast<uint32_t>(from.GetRows()), NumSysCores(), [&](int first, int last) {
+        for (int y = first; y <= last; ++y) std::copy_n(from.GetRowPtr(y), from.GetCols(), to.GetRowPtr(y));
+    });
+}
+
+}  // namespace
+
+void priProcessZt7Stage2(FIPERequestZt7Stage2& request) {
+    FDebugPrintf("************************* priProcessZt7Stage2 ****************************************\n");
+    Map& output = *request.m_pStage2OutImage;
+    const Zt7Stage2ProcParams params = ParamsOf(request);
+    FHiResTimer timer;
+    timer.Start();
+    const Map* input = request.m_pStage1Processed;
+    if (const ColorShadingChange shading(request); shading) {
+        CopyRows(*input, output);
+        shading.Apply(output);
+        input = &output;
+    }
+    Zt7Stage2NoiseReduction(output, *input, params, *request.m_pProfile, FPixelProc2::CACorrectionTransformZt7);
+    if (request.m_Status.m_bCancel) return;
+    if (request.m_pParameters->ullProcessVersion >= ProcessVersion(3, 0, 4, 0)) {
+        MultiAxisCC(output, request.m_Settings.m_usColorModeName, *request.m_pCambData);
+    }
+    FDebugPrintf("Zt7 Stage 2 time: %f\n", timer.Elapsed());
+}

@@ -1,3 +1,85 @@
+#include "Library/lib_ImageProc/Src/FIPEngine2/CPUMarker.h"
+#include "Library/lib_ImageProc/Src/FIPEngine2/ColorShadingChange.h"
 #include "Library/lib_ImageProc/Src/FIPEngine2/StageHandlers.h"
+#include "Library/lib_PixelProc2/Src/CameraData/CamfileAccess.h"
+#include "Library/lib_PixelProc2/Src/Parameters/StageSettings.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage2BProcess/Zt7Stage2BMain.h"
+#include "Library/lib_Threading/Src/FHiResTimer.h"
+#include "Library/lib_Util/Src/FDebug.h"
 
-void priProcessZt7Stage2B(FIPERequestZt7Stage2B&) { RequestNotSupported(); }
+namespace {
+
+Zt7Stage2BProcParams ParamsOf(const FIPERequestZt7Stage2B& request) {
+    const RequestSettings& settings = request.m_Settings;
+    const StageValues& values = request.m_Values;
+    const WorkGeometry& geometry = request.m_Geometry;
+    const int noiseStep = NoiseStep(values.m_dLuma);
+
+    Zt7Stage2BProcParams params;
+    params.m_pScratch = request.m_Scratch.m_pStart;
+    params.m_uiScratchSize = request.m_Scratch.m_ullFree;
+    params.m_pSatMapUp = request.m_SecondScratch.m_pStart;
+    params.m_uiSatMapUpSize = request.m_SecondScratch.m_ullFree;
+    params.m_bReducedRes = settings.m_bReducedImageProc;
+    params.m_fISOGain = request.m_Params.m_fISOGain;
+    params.m_usImageSize = settings.m_usImageSize;
+    params.m_pCancel = &request.m_Status.m_bCancel;
+    params.m_usColorMode = settings.m_usColorModeName;
+    params.m_fLumaIndex = static_cast<float>(noiseStep);
+    auto scale = [](int reduced, int whole) { return static_cast<float>(static_cast<double>(reduced) / whole); };
+    params.m_fReduction = std::min(scale(geometry.m_rcReducedKeep.GetRows(), geometry.m_szWork.GetRows()),
+                                   scale(geometry.m_rcReducedKeep.GetCols(), geometry.m_szWork.GetCols())) /
+                          2;
+    params.m_pSatMapSrc = request.m_pSatMap;
+    params.m_fHighlightBlend = static_cast<float>(values.m_dHighB);
+    params.m_bMXD = request.m_bMXD;
+    params.m_uiFrameCount = geometry.m_uiISOReduction;
+    params.m_fSatThreshold = SaturationThreshold(*request.m_pProfile, settings.m_uiCameraType, request.m_bMXD);
+    params.m_bHandlerFlag = request.m_pProfile->levelAdaptiveResidual;
+    params.m_bMonochrome = settings.m_bBnW;
+
+    SetParameterResidualSlider(params, ResidualStep(values.m_dResidual));
+    if (request.m_bMXD) {
+        SetParameterStage2BMXDCPU(params, noiseStep);
+    } else {
+        SetParameterStage2BCPU(params, noiseStep);
+    }
+    return params;
+}
+
+FPixelProc2::AutoAdjustParams AutoAdjustOf(const FIPERequestZt7Stage2B& request) {
+    const FCamdata& data = *request.m_pCambData;
+    const FRect& frame = request.m_Geometry.m_rcKeep;
+    const double widthRatio = static_cast<double>(request.m_pStage2BOutImage->GetCols()) / frame.GetCols();
+    const double heightRatio = static_cast<double>(request.m_pStage2BOutImage->GetRows()) / frame.GetRows();
+    return SetUpAutoAdjustParamsZt6(data, GetFloatFromCamfile("CaptureShutter", data), widthRatio, heightRatio,
+                                    request.m_Settings.m_uiCameraType, *request.m_pProfile);
+}
+
+}  // namespace
+
+void priProcessZt7Stage2B(FIPERequestZt7Stage2B& request) {
+    FDebugPrintf("************************* priProcessZt7Stage2B ****************************************\n");
+    FHiResTimer timer;
+    timer.Start();
+    const Zt7Stage2BProcParams params = ParamsOf(request);
+    if (const ColorShadingChange shading(request); shading) {
+        shading.Apply(*request.m_pStage1Img);
+        shading.Apply(*request.m_pPreprocessed);
+        shading.Apply(*request.m_pPreprocessedBlue);
+    }
+    const Stage2BImages images = {*request.m_pStage2BOutImage, *request.m_pStage2ImageL, *request.m_pPreprocessed,
+                                  *request.m_pStage1Img,       *request.m_pStage2Image,  *request.m_pPreprocessedBlue};
+    {
+        const CPUMarker marker(request, "melon");
+        if (request.m_bMXD) {
+            Zt7Stage2BMain(images, params, request.m_Frames);
+        } else {
+            Zt7Stage2BMain(images, params);
+        }
+    }
+    if (request.m_Status.m_bCancel) return;
+    request.m_AutoAdjust = AutoAdjustOf(request);
+    request.m_dSignalMaximum = request.m_AutoAdjust.m_dWhiteLevel;
+    FDebugPrintf("Zt7 Stage 2B time: %f\n", timer.Elapsed());
+}

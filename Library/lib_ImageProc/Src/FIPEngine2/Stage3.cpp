@@ -1,3 +1,98 @@
+#include "Library/lib_ImageProc/Src/FIPEngine2/CPUMarker.h"
 #include "Library/lib_ImageProc/Src/FIPEngine2/StageHandlers.h"
+#include "Library/lib_PixelProc2/Src/Parameters/StageSettings.h"
+#include "Library/lib_PixelProc2/Src/Work/DoThreadedPix.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage2Process/ColorMixing.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage3Process/Zt7Stage3Main.h"
+#include "Library/lib_Threading/Src/FHiResTimer.h"
+#include "Library/lib_Util/Src/FDebug.h"
 
-void priProcessZt7Stage3(FIPERequestZt7Stage3&) { RequestNotSupported(); }
+namespace {
+
+FSize SizeOf(const FRect& r) { return {r.GetCols(), r.GetRows()}; }
+FSize Swapped(const FSize& s) { return {s.GetRows(), s.GetCols()}; }
+
+// Where the picture lies in the frame. Of a crop the caller tells the size as it is seen; it lies in the middle.
+FRect PictureOf(const RequestSettings& settings, const WorkGeometry& geometry) {
+    if (settings.m_bReducedImageProc) return geometry.m_bTrimGrown ? geometry.m_rcTrim : geometry.m_rcReducedActive;
+    const FRect& active = geometry.m_rcActive;
+    FSize size = SizeOf(geometry.m_rcTrim);
+    if (settings.m_uiRotate % 180 != 0) size = Swapped(size);
+    const int restCols = active.GetCols() - size.GetCols(), restRows = active.GetRows() - size.GetRows();
+    if (geometry.m_rcTrim.IsEmpty() || restCols < 0 || restRows < 0) return active;
+    const int left = active.GetLeft() + restCols / 2, top = active.GetTop() + restRows / 2;
+    return {left, top, left + size.GetCols(), top + size.GetRows()};
+}
+
+void SetGeometry(const FIPERequestZt7Stage3& request, Zt7Stage3ProcParams& params) {
+    const RequestSettings& settings = request.m_Settings;
+    const WorkGeometry& geometry = request.m_Geometry;
+    const bool turned = settings.m_uiRotate % 180 != 0;
+    params.m_iRotation = settings.m_uiRotate;
+    params.crop = geometry.m_rcCut;
+    params.m_rcZoomRect = geometry.m_rcActive;
+    params.m_rcWindowArea = geometry.m_rcWindow;
+    params.m_rcArea = geometry.m_rcLoupeMargin;
+    if (settings.m_bZoom || settings.m_bLoupeReq) {
+        // The window is all that there is.
+        const FSize window = SizeOf(geometry.m_rcWindow);
+        params.m_rcImageArea = params.rActiveImage = FRect(0, 0, window.GetCols(), window.GetRows());
+        const int d = geometry.m_iZoomDivisor;
+        const FSize size(window.GetCols() / d, window.GetRows() / d);
+        params.m_szOutSize = params.m_szExpectedImageSize = turned ? Swapped(size) : size;
+        return;
+    }
+    params.m_rcImageArea = settings.m_bReducedImageProc ? geometry.m_rcReducedKeep : geometry.m_rcKeep;
+    params.rActiveImage = PictureOf(settings, geometry);
+    params.m_szOutSize = geometry.IsEnlarged() ? SizeOf(geometry.m_rcCut) : geometry.m_szOutput;
+    params.m_szExpectedImageSize = turned ? Swapped(params.m_szOutSize) : params.m_szOutSize;
+    params.m_dScaleX = static_cast<double>(request.m_pStage2BImage->GetCols()) / geometry.m_rcKeep.GetCols();
+    params.m_dScaleY = static_cast<double>(request.m_pStage2BImage->GetRows()) / geometry.m_rcKeep.GetRows();
+}
+
+Zt7Stage3ProcParams ParamsOf(const FIPERequestZt7Stage3& request) {
+    const RequestSettings& settings = request.m_Settings;
+    const StageValues& values = request.m_Values;
+    Zt7Stage3ProcParams params;
+    params.m_pWork = request.m_Scratch.m_pStart;
+    params.m_uiWorkFree = request.m_Scratch.m_ullFree;
+    SetGeometry(request, params);
+    params.m_usImageSize = settings.m_usImageSize;
+    params.m_usColorMode = settings.m_usColorModeName;
+    params.m_dSharpness = values.m_dSharpness;
+    params.m_fISOGain = request.m_Params.m_fISOGain;
+    params.m_bMonochrome = settings.m_bBnW;
+    params.m_bMXD = request.m_bMXD;
+    params.m_bGrain = values.m_bGrain;
+    params.m_dGrainSize = values.m_dGrainSize;
+    params.m_dGrainSoftness = values.m_dGrainSoftness;
+    params.m_bReducedRes = settings.m_bReducedImageProc;
+    params.m_bZoom = settings.m_bZoom;
+    params.m_bLoupe = settings.m_bLoupeReq;
+    params.m_uiFrameCount = request.m_Geometry.m_uiISOReduction;
+    params.m_iResidualLevel = ResidualStep(values.m_dResidual);
+    params.m_pCancel = &request.m_Status.m_bCancel;
+    params.m_fSatThreshold = SaturationThreshold(*request.m_pProfile, settings.m_uiCameraType, request.m_bMXD);
+    return params;
+}
+
+}  // namespace
+
+void priProcessZt7Stage3(FIPERequestZt7Stage3& request) {
+    FDebugPrintf("************************* priProcessZt7Stage3 ****************************************\n");
+    if (request.m_Status.m_bCancel) return;
+    FHiResTimer timer;
+    timer.Start();
+    FPixmapTemplate<FPixelClass48RGB>& image = *request.m_pStage2BImage;
+    if (request.m_Settings.m_bBnW) {
+        FColorFloat mix = request.m_Values.m_cfMix;
+        FDebugPrintf("Stage3 Color Mixing (%f %f %f)\n", mix.r, mix.g, mix.b);
+        DoThreadedPix(XDoColorMixing, &image, nullptr, static_cast<uint32_t>(image.GetRows()), &mix, NumSysCores());
+    }
+    {
+        const CPUMarker marker(request, "orange");
+        Zt7Stage3Main(*request.m_pOutImage, image, *request.m_pRtnxImage, *request.m_pOutImageRtnx,
+                      *request.m_pStage2ImageL, ParamsOf(request));
+    }
+    FDebugPrintf("Actual engine stage3 time: %f\n", timer.Elapsed());
+}

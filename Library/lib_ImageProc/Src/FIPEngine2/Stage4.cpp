@@ -1,3 +1,122 @@
-#include "Library/lib_ImageProc/Src/FIPEngine2/StageHandlers.h"
+#include <algorithm>
+#include <cstring>
 
-void priProcessZt7Stage4(FIPERequestZt7Stage4&) { RequestNotSupported(); }
+#include "Library/lib_ImageProc/Src/FIPEngine2/StageHandlers.h"
+#include "Library/lib_PixelProc2/Src/LensCorrectionTransforms/Defringing.h"
+#include "Library/lib_PixelProc2/Src/LensCorrectionTransforms/LensVignettingSim.h"
+#include "Library/lib_PixelProc2/Src/Parameters/OutputColors.h"
+#include "Library/lib_PixelProc2/Src/Parameters/QuickDisplayParams.h"
+#include "Library/lib_PixelProc2/Src/TransformColor/ProcessToOutput.h"
+#include "Library/lib_PixelProc2/Src/TransformColor/Upsampling.h"
+#include "Library/lib_Threading/Src/FHiResTimer.h"
+#include "Library/lib_Util/Src/FDebug.h"
+
+using namespace FPixelProc2;
+
+namespace {
+
+constexpr char kNoMemory[] = "priProcessZt7Stage4(): No memory\n";
+
+using Image = FPixmapTemplate<FPixelClass48RGB>;
+using RetinexMap = FPixmapTemplate<FPixelClass16SMono>;
+
+template <class Pixel>
+FPixmapTemplate<Pixel> PartOf(const FPixmapTemplate<Pixel>& map, const FRect& part) {
+    return {map.PixelAt(part.GetLeft(), part.GetTop()), part.GetCols(), part.GetRows(), map.GetBytesPerLine()};
+}
+
+DefringeData FringeOf(const StageValues::Defringe& fringe) {
+    return {fringe.m_bOn, fringe.m_dHue, fringe.m_dSecond, fringe.m_dThird};
+}
+
+FColorFloat GainsOf(const FIPERequestZt7Stage4& request) {
+    FColorFloat32 gains(request.m_cfGains);
+    // Another balance of the colours makes the picture neither brighter nor darker.
+    if (!request.m_Settings.m_bBnW) AdjustGrayBalanceGainsStage4QD(*request.m_pStage3Image, gains);
+    return GetOutputGains(FColorFloat(gains), request.m_Settings.m_bBnW, request.m_bMXD);
+}
+
+void Render(const FIPERequestZt7Stage4& request, const Image& image, const RetinexMap& retinex, FPixmap& output) {
+    constexpr FColorSpace kWorkingSpace = 2;
+    const RequestSettings& settings = request.m_Settings;
+    const OutputTables tables(request.m_pToneLUT, request.m_pToneCurveEditorLUT, request.m_pRtnxLUT,
+                              request.m_pGammaLUT, request.m_pUngammaLUT);
+    const OutputMatrices matrices =
+        GetOutputMatrices(request.m_Values.m_dSaturation, kWorkingSpace, settings.m_uiColorSpace, request.m_bMXD);
+    const OutputSettings look = {GainsOf(request), settings.m_bBnW, settings.m_bBnW && request.m_Values.m_bGrain};
+    auto* histogram = settings.m_bZoom ? nullptr : static_cast<uint8_t*>(request.m_pParameters->pPathBuffer);
+    if (request.m_bMXD) {
+        const ComposedLevels levels = {request.m_adComposedRange[0], request.m_adComposedRange[1]};
+        ProcessToOutputDRX(image, &retinex, tables, matrices, look, levels, output, histogram);
+    } else {
+        ProcessToOutput(image, &retinex, tables, matrices, look, output, histogram);
+    }
+}
+
+// Fills the output with a picture of its size, the part of the whole one that begins at `corner`.
+void Finish(const FIPERequestZt7Stage4& request, Image image, const RetinexMap& retinex, const FPoint& corner,
+            Scratch& scratch, FPixmap& output) {
+    const RequestSettings& settings = request.m_Settings;
+    const StageValues& values = request.m_Values;
+    const WorkGeometry& geometry = request.m_Geometry;
+    if (!settings.m_bBnW && (values.m_Green.m_bOn || values.m_Magenta.m_bOn)) {
+        const Image clean = scratch.CarveMap<FPixelClass48RGB>(image.GetCols(), image.GetRows(), kNoMemory);
+        Defringing(clean, image, FringeOf(values.m_Green), FringeOf(values.m_Magenta));
+        image = clean;
+    }
+    Render(request, image, retinex, output);
+    if (settings.m_bBnW && values.m_bLV) {
+        LensVignettingSim(output, static_cast<float>(values.m_dLVAmount), static_cast<float>(values.m_dLVMidPoint),
+                          settings.m_bZoom ? geometry.m_szZoomPicture : geometry.m_szOutput, corner);
+    }
+}
+
+// The wanted part may reach beyond the picture: there the output is black.
+template <class Pixel>
+void FinishZoom(const FIPERequestZt7Stage4& request, Scratch& scratch, const FPixmapTemplate<Pixel>& output) {
+    const Image& image = *request.m_pStage3Image;
+    const FRect &wanted = request.m_Geometry.m_rcZoomOutput, &zoom = request.m_Geometry.m_rcZoom;
+    std::memset(static_cast<void*>(output.GetBuffer()), 0, output.GetBytes());
+    const FRect shown(std::max(wanted.GetLeft(), 0), std::max(wanted.GetTop(), 0),
+                      std::min(wanted.GetRight(), image.GetCols()), std::min(wanted.GetBottom(), image.GetRows()));
+    if (shown.IsEmpty()) return;
+    FRect inOutput = shown;
+    inOutput.OffsetRect(-wanted.GetLeft(), -wanted.GetTop());
+    FPixmapTemplate<Pixel> part = PartOf(output, inOutput);
+    Finish(request, PartOf(image, shown), PartOf(*request.m_pStage3ImageRtnx, shown),
+           {zoom.GetLeft() + inOutput.GetLeft(), zoom.GetTop() + inOutput.GetTop()}, scratch, part);
+}
+
+void FinishRows(const FIPERequestZt7Stage4& request, Scratch& scratch) {
+    const Image& image = *request.m_pStage3Image;
+    const RetinexMap& retinex = *request.m_pStage3ImageRtnx;
+    FPixmap& output = *request.m_pOutImage;
+    const int first = static_cast<int>(request.m_uiFirstRow);
+    if (request.m_Geometry.IsEnlarged()) {
+        const EnlargedRows rows = OriginalPellionUpsampling(
+            image, retinex, request.m_Geometry.m_szDelivered, first, output.GetRows(),
+            {request.m_Settings.m_bBnW && request.m_Values.m_bGrain, request.m_Settings.IsLow()}, scratch);
+        return Finish(request, rows.image, rows.retinex, {0, first}, scratch, output);
+    }
+    const FRect shown(0, first, output.GetCols(), first + output.GetRows()), &all = request.m_Geometry.m_rcImage;
+    Finish(request, PartOf(image, shown), PartOf(retinex, shown), {all.GetLeft(), all.GetTop() + first}, scratch,
+           output);
+}
+
+}  // namespace
+
+void priProcessZt7Stage4(FIPERequestZt7Stage4& request) {
+    FDebugPrintf("************************* priProcessZt7Stage4 ****************************************\n");
+    FHiResTimer timer;
+    timer.Start();
+    FPixmap& output = *request.m_pOutImage;
+    Scratch scratch(request.m_Scratch);
+    if (!request.m_Settings.m_bZoom) {
+        FinishRows(request, scratch);
+    } else if (output.GetPixelType() == FPixmap::RGB48) {
+        FinishZoom(request, scratch, static_cast<FPixmapTemplate<FPixelClass48RGB>&>(output));
+    } else {
+        FinishZoom(request, scratch, static_cast<FPixmapTemplate<FPixelClass24RGB>&>(output));
+    }
+    FDebugPrintf("Zt6 Stage 4 time: %f\n", timer.Elapsed());
+}

@@ -73,7 +73,7 @@ struct Zt7Stage2ProcParams {
     FPixelProc2::CACorrectionData m_CACorrection;
     float m_fOne = 1;
     FPixmapTemplate<FPixelClass8Mono>* m_pSatMap = nullptr;
-    FPixmapTemplate<FPixelClass8Mono>* m_pDREMap = nullptr;
+    const FPixmapTemplate<FPixelClass8Mono>* m_pDREMap = nullptr;
     const std::atomic<bool>* m_pCancel = nullptr;
     FPixmapTemplate<FPixelClass8Mono>* m_pSatMapIn = nullptr;
     bool m_bHighlightBypass = false;
@@ -108,7 +108,7 @@ struct Zt7Stage2BProcParams {
     FUnicodeStr m_usColorMode;
     float m_fLumaIndex = 0;  // luma slider step
     float m_fReduction = 0;
-    FPixmapTemplate<FPixelClass8Mono>* m_pSatMapSrc = nullptr;
+    const FPixmapTemplate<FPixelClass8Mono>* m_pSatMapSrc = nullptr;
     float m_fHighlightBlend = 0;
     FRect m_rcArea;
     float m_fResidualSlider = 0;

@@ -1,0 +1,152 @@
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+
+#include "tests/Library/lib_ImageProc/Src/FIPEngine2/RealStages.h"
+
+// What photographers see: the developed picture shows the scene, in its place and in its colours, however it is asked
+// for.
+
+namespace {
+
+struct Asked {
+    const char* name;
+    uint32_t dataFormat = 37;
+    bool low = false;
+    uint32_t mode = MODE_OUTPUT_16;
+    uint16_t orientation = 1;
+    float iso = 100;
+    uint16_t cropCols = 0;           // of the sensor; 0 is all
+    uint16_t width = 0, height = 0;  // 0: as large as the crop
+    uint16_t cameraType = 0;
+    friend std::ostream& operator<<(std::ostream& out, const Asked& a) { return out << a.name; }
+};
+
+// Where a place on the sensor is seen in the turned picture; both from 0 to 1.
+std::pair<float, float> Seen(float x, float y, int orientation) {
+    switch (orientation) {
+        case 3:
+            return {1 - x, 1 - y};
+        case 6:
+            return {1 - y, x};
+        case 8:
+            return {y, 1 - x};
+        default:
+            return {x, y};
+    }
+}
+
+class TruePictures : public testing::TestWithParam<Asked> {};
+INSTANTIATE_TEST_SUITE_P(
+    , TruePictures,
+    testing::Values(Asked{.name = "First"}, Asked{.name = "Second", .dataFormat = 39},
+                    Asked{.name = "Cropped", .dataFormat = 41}, Asked{.name = "Older", .cameraType = 22},
+                    Asked{.name = "Low", .low = true}, Asked{.name = "SecondLow", .dataFormat = 39, .low = true},
+                    Asked{.name = "Turned", .orientation = 6},
+                    Asked{.name = "TurnedBack8Bits", .dataFormat = 39, .mode = MODE_OUTPUT_8, .orientation = 8},
+                    Asked{.name = "UpsideDownCrop", .orientation = 3, .cropCols = 600},
+                    Asked{.name = "TurnedCrop", .orientation = 6, .cropCols = 600},
+                    Asked{.name = "Preview", .mode = MODE_PREVIEW, .width = 300, .height = 225},
+                    Asked{.name = "PreviewOfCrop", .mode = MODE_PREVIEW, .cropCols = 600, .width = 200, .height = 224},
+                    Asked{.name = "Fitted", .dataFormat = 39, .mode = MODE_DEVELOP, .width = 300, .height = 225},
+                    Asked{.name = "Enlarged", .width = 2000, .height = 1500},
+                    Asked{
+                        .name = "EnlargedTurnedCrop", .orientation = 6, .cropCols = 600, .width = 1500, .height = 1680},
+                    Asked{.name = "HighISO", .iso = 1600}, Asked{.name = "SecondHighISO", .dataFormat = 39, .iso = 800},
+                    Asked{.name = "HighISOPreview", .mode = MODE_PREVIEW, .iso = 1600, .width = 300, .height = 225}),
+    [](const auto& asked) { return asked.param.name; });
+
+TEST_P(TruePictures, ShowTheScene) {
+    const Asked& asked = GetParam();
+    RealStages stages(asked.dataFormat, asked.low, asked.cameraType);
+    EngineUser& user = stages.user;
+    user.camera.captureISO = user.camera.sensorISO = asked.iso;
+    const Scene scene = PatchesScene();
+    stages.Photograph(scene);
+
+    tagAdjustmentParameters& record = user.record;
+    const int cols = record.usWidth, cropCols = asked.cropCols ? asked.cropCols : cols;
+    record.usCropLeft = static_cast<uint16_t>((cols - cropCols) / 2);
+    record.usCropRight = static_cast<uint16_t>(record.usCropLeft + cropCols);
+    record.usWidth = asked.width ? asked.width : static_cast<uint16_t>(cropCols);
+    if (asked.height) record.usHeight = asked.height;
+    record.usOrientation = asked.orientation;
+    const auto& version = user.camera.header.processVersion;
+    record.ullProcessVersion = ProcessVersion(version[0], version[1], version[2], version[3]);
+    ASSERT_EQ(user.Develop(asked.mode), 0);
+
+    const bool wide = asked.mode == MODE_OUTPUT_16;
+    FSize size(record.usWidth, record.usHeight);
+    if (asked.iso >= 800 && asked.mode != MODE_PREVIEW) {
+        const int factor = asked.iso >= 1600 ? 3 : 2;
+        size = FSize(size.GetCols() / factor, size.GetRows() / factor);
+    }
+    if (asked.orientation > 4 && asked.mode != MODE_PREVIEW) size = FSize(size.GetRows(), size.GetCols());
+    const size_t line = (static_cast<size_t>(size.GetCols()) * (wide ? 6 : 3) + 3) & ~size_t{3};
+    ASSERT_EQ(user.output.size(), line * static_cast<size_t>(size.GetRows()));
+
+    // In small pictures local contrast reaches from patch to patch.
+    const double allowed = size.GetCols() > 500 ? 2.5 : 8;
+    int patches = 0;
+    for (int i = 0; i < 12; ++i) {
+        const float x = (static_cast<float>(i % 4) + 0.5f) / 4, y = (static_cast<float>(i / 4) + 0.5f) / 3;
+        const float inCrop = (x * static_cast<float>(cols) - record.usCropLeft) / static_cast<float>(cropCols);
+        const Light light = scene(x, y);
+        const bool grey = light[0] == light[1] && light[1] == light[2];
+        // The noise reduction of high sensitivities takes colour with it.
+        if (inCrop < 0 || inCrop > 1 || (asked.iso > 400 && !grey)) continue;
+        ++patches;
+        const auto [u, v] = Seen(inCrop, y, asked.orientation);
+        const auto column = static_cast<size_t>(u * static_cast<float>(size.GetCols()));
+        const auto row = static_cast<size_t>(v * static_cast<float>(size.GetRows()));
+        const uint8_t* pixel = &user.output[row * line + column * (wide ? 6 : 3)];
+        for (int c = 0; c < 3; ++c) {
+            const int sample = wide ? pixel[2 * (2 - c) + 1] : pixel[2 - c];  // blue comes first
+            EXPECT_NEAR(sample, 255 * light[c], allowed) << "patch " << i << ", channel " << c;
+        }
+    }
+    EXPECT_GE(patches, 5);
+}
+
+// Loupes and zooms work on a window of the frame.
+TEST(TrueWindows, ShowWhatTheWholePictureShows) {
+    for (const auto& [dataFormat, orientation, monochrome] :
+         {std::tuple(37, 1, false), std::tuple(39, 6, false), std::tuple(37, 8, true)}) {
+        SCOPED_TRACE(testing::Message() << dataFormat << ", orientation " << orientation);
+        RealStages stages(static_cast<uint32_t>(dataFormat));
+        stages.Photograph(PatchesScene());
+        EngineUser& user = stages.user;
+        tagAdjustmentParameters& record = user.record;
+        record.usOrientation = static_cast<uint16_t>(orientation);
+        record.usProcessMode = record.bGrain = monochrome;
+        ASSERT_EQ(user.Develop(MODE_OUTPUT_8), 0);
+        const std::vector<uint8_t> whole = user.output;
+        const size_t cols = orientation > 4 ? record.usHeight : record.usWidth;
+
+        auto compare = [&](uint32_t mode, const FRect& seen) {
+            ASSERT_EQ(user.Develop(mode), 0);
+            const auto partCols = static_cast<size_t>(seen.GetCols()), rows = static_cast<size_t>(seen.GetRows());
+            const size_t line = (3 * cols + 3) / 4 * 4, partLine = (3 * partCols + 3) / 4 * 4;
+            ASSERT_EQ(user.output.size(), partLine * rows);
+            double apart = 0;
+            for (size_t y = 0; y < rows; ++y) {
+                const uint8_t* there = whole.data() + (static_cast<size_t>(seen.GetTop()) + y) * line +
+                                       3 * static_cast<size_t>(seen.GetLeft());
+                for (size_t i = 0; i < 3 * partCols; ++i) apart += std::abs(there[i] - user.output[y * partLine + i]);
+            }
+            EXPECT_LT(apart / static_cast<double>(3 * partCols * rows), 2) << "mode " << mode;
+        };
+        record.usZoomLeft = 100, record.usZoomTop = 200, record.usZoomRight = 400, record.usZoomBottom = 500;
+        record.usOption122 = record.usZoomLeft, record.usOption123 = record.usZoomTop;
+        record.usOption124 = record.usZoomRight, record.usOption125 = record.usZoomBottom;
+        record.srValue101 = {100, 1};
+        compare(MODE_ZOOM, {100, 200, 400, 500});
+        // A loupe is placed as the sensor lies.
+        const int sensorCols = record.usWidth, sensorRows = record.usHeight;
+        compare(MODE_LOUPE, orientation == 6   ? FRect(sensorRows - 500, 100, sensorRows - 200, 400)
+                            : orientation == 8 ? FRect(200, sensorCols - 400, 500, sensorCols - 100)
+                                               : FRect(100, 200, 400, 500));
+    }
+}
+
+}  // namespace
