@@ -4,12 +4,22 @@
 #include <vector>
 
 #include "Library/lib_PixelProc2/Src/Filters/ResizeImage.h"
+#include "Library/lib_PixelProc2/Src/SRCNN/ResampleOutputBySRCNN.h"
 #include "Library/lib_PixelProc2/Src/Sharpen/ResizeSharp.h"
 #include "Library/lib_PixelProc2/Src/Work/DoThreadedPix.h"
 
 namespace {
 
-constexpr char kNoMemory[] = "OriginalPellionUpsampling(): No memory\n";
+using Image = FPixmapTemplate<FPixelClass48RGB>;
+
+constexpr char kNoMemory[] = "Upsampling: No memory\n";
+
+template <class Change>
+void ForRows(int rows, const Change& change) {
+    ForRowBands(static_cast<uint32_t>(rows), NumSysCores(), [&](int first, int last) {
+        for (int y = first; y <= last; ++y) change(y);
+    });
+}
 
 // `target` gets the rows of the whole enlarged picture from `firstRow` on.
 template <class Pixel>
@@ -21,37 +31,64 @@ void Enlarge(const FPixmapTemplate<Pixel>& source, const FSize& size, int firstR
                 &source, false, RESIZE_GAUSSIAN, kTaps, tables.data(), tables.size());
 }
 
-}  // namespace
-
-EnlargedRows OriginalPellionUpsampling(const FPixmapTemplate<FPixelClass48RGB>& image,
-                                       const FPixmapTemplate<FPixelClass16SMono>& retinex, const FSize& size,
-                                       int firstRow, int rows, const EnlargementOptions& options, Scratch& scratch) {
-    constexpr int kOverlap = 5;  // more than the sharpening sees
+// The wanted rows, enlarged by `enlarge(band, first row)` and sharpened.
+template <class Enlarger>
+Image MakeRows(const Image& image, const FSize& size, int firstRow, int rows, const EnlargementOptions& options,
+               float sharpLimit, Scratch& scratch, const Enlarger& enlarge) {
+    constexpr int kOverlap = 5;  // more than the filters see beside a row
     const int first = std::max(firstRow - kOverlap, 0), end = std::min(firstRow + rows + kOverlap, size.GetRows());
     const int cols = size.GetCols();
-    const auto band = scratch.CarveMap<FPixelClass48RGB>(cols, end - first, kNoMemory);
-    const auto bandRetinex = scratch.CarveMap<FPixelClass16SMono>(cols, rows, kNoMemory);
-    Enlarge(image, size, first, band);
-    auto forRows = [](int count, auto change) {
-        ForRowBands(static_cast<uint32_t>(count), NumSysCores(), [&](int firstOfBand, int lastOfBand) {
-            for (int y = firstOfBand; y <= lastOfBand; ++y) change(y);
-        });
-    };
+    const Image band = scratch.CarveMap<FPixelClass48RGB>(cols, end - first, kNoMemory);
+    enlarge(band, first);
     if (options.grain) {
         // What the sharpening takes for blue.
-        forRows(end - first, [&](int y) {
+        ForRows(end - first, [&](int y) {
             for (int x = 0; x < cols; ++x) band.PixelAt(x, y)->b = band.PixelAt(x, y)->r;
         });
     }
-    ResizeSharp(band, options.strongSharpen ? 2.0f : 1.0f);
-    const FPixmapTemplate<FPixelClass48RGB> wanted(band.GetRowPtr(firstRow - first), cols, rows);
+    ResizeSharp(band, options.strongSharpen ? 2.0f : 1.0f, sharpLimit);
+    const Image wanted(band.GetRowPtr(firstRow - first), cols, rows);
     if (options.grain) {
         // As fine as it was: the grain of the small picture, side by side.
-        forRows(rows, [&](int y) {
+        ForRows(rows, [&](int y) {
             const FPixelClass48RGB* grain = image.GetRowPtr((firstRow + y) % image.GetRows());
             for (int x = 0; x < cols; ++x) wanted.PixelAt(x, y)->b = grain[x % image.GetCols()].b;
         });
     }
-    Enlarge(retinex, size, firstRow, bandRetinex);
-    return {wanted, bandRetinex};
+    return wanted;
+}
+
+template <class Pixel>
+void CopyResult(const Image& rows, const FPixmap& output, int most) {
+    ForRows(output.GetRows(), [&](int y) {
+        auto* to = static_cast<Pixel*>(output.GetRowPtr(y));
+        for (int x = 0; x < output.GetCols(); ++x) {
+            const FPixelClass48RGB& from = *rows.PixelAt(x, y);
+            to[x] = FColorInt(std::min<int>(from.r, most), std::min<int>(from.g, most), std::min<int>(from.b, most));
+        }
+    });
+}
+
+}  // namespace
+
+EnlargedRows OriginalPellionUpsampling(const Image& image, const FPixmapTemplate<FPixelClass16SMono>& retinex,
+                                       const FSize& size, int firstRow, int rows, const EnlargementOptions& options,
+                                       Scratch& scratch) {
+    const Image enlarged = MakeRows(image, size, firstRow, rows, options, kSharpLimit, scratch,
+                                    [&](const Image& band, int first) { Enlarge(image, size, first, band); });
+    const auto enlargedRetinex = scratch.CarveMap<FPixelClass16SMono>(size.GetCols(), rows, kNoMemory);
+    Enlarge(retinex, size, firstRow, enlargedRetinex);
+    return {enlarged, enlargedRetinex};
+}
+
+void CustomOutputProcess(const Image& image, const FSize& size, int firstRow, const EnlargementOptions& options,
+                         Scratch& scratch, const FPixmap& output) {
+    const FPixmap::Type type = output.GetPixelType();
+    const bool wide = type == FPixmap::RGB48;
+    const Image rows =
+        MakeRows(image, size, firstRow, output.GetRows(), options, wide ? kSharpLimit16Bit : kSharpLimit8Bit, scratch,
+                 [&](const Image& band, int first) { FPixelProc2::ResampleOutputBySRCNN(band, image, first, type); });
+    if (wide) CopyResult<FPixelClass48RGB>(rows, output, 65535);
+    if (type == FPixmap::RGB24) CopyResult<FPixelClass24RGB>(rows, output, 255);
+    if (type == FPixmap::ARGB32) CopyResult<FPixelClass32ARGB>(rows, output, 255);
 }

@@ -21,3 +21,8 @@ struct EnlargementOptions {
 EnlargedRows OriginalPellionUpsampling(const FPixmapTemplate<FPixelClass48RGB>& image,
                                        const FPixmapTemplate<FPixelClass16SMono>& retinex, const FSize& size,
                                        int firstRow, int rows, const EnlargementOptions& options, Scratch& scratch);
+
+// Another way, which no stage takes: by super-resolution from finished values, 0 to the output's white, straight into
+// the rows of a 24RGB, 32ARGB or 48RGB output. Others stay as they are.
+void CustomOutputProcess(const FPixmapTemplate<FPixelClass48RGB>& image, const FSize& size, int firstRow,
+                         const EnlargementOptions& options, Scratch& scratch, const FPixmap& output);

@@ -62,6 +62,27 @@ TEST_F(Upsampling, GrainKeepsItsSize) {
     }
 }
 
+template <class Pixel>
+void ExpectEvenOutput(int value, int wanted) {
+    const auto image = Paint<FPixelClass48RGB>(20, 10, Flat{static_cast<double>(value)});
+    const Picture<Pixel> output(40, 3);
+    std::vector<unsigned char> bytes(20000);
+    MEM_INFO memory(bytes.data(), bytes.size());
+    Scratch scratch(memory);
+    CustomOutputProcess(image, {40, 20}, 11, {}, scratch, output);
+    for (const Pixel& pixel : output) {
+        ASSERT_EQ(pixel.r, wanted);
+        ASSERT_EQ(pixel.b, wanted);
+    }
+}
+
+TEST_F(Upsampling, SuperResolutionFillsEveryKindOfOutput) {
+    ExpectEvenOutput<FPixelClass24RGB>(200, 200);
+    ExpectEvenOutput<FPixelClass32ARGB>(200, 200);
+    ExpectEvenOutput<FPixelClass48RGB>(20000, 20000);
+    ExpectEvenOutput<FPixelClassFlt32RGB>(200, 0);
+}
+
 TEST_F(Upsampling, SaysWhenMemoryIsShort) {
     m_aMemory.resize(1000);
     EXPECT_THROW(Enlarge(50, {}), FExceptionLentMemory);
