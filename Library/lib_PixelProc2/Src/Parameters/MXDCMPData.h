@@ -7,24 +7,40 @@
 
 class FCamdata;
 
-// What a multi-frame composition carries from frame to frame. All maps and tables are borrowed.
+// One frame of a composition, and what grows from its first frame to its last. All of it is borrowed.
 struct MXDCMPData {
-    double m_dSatLevel = 9000;
-    FCamdata* m_pCamData = nullptr;
-    float m_fExposureTime = 0;
-    double* m_pdExposureRatios = nullptr;
-    float* m_pfExposureRatios = nullptr;
-    uint16_t m_usFrame = 0;  // from 1
-    FPixmap* m_pColorSum = nullptr;
-    FPixmap* m_pBlueSum = nullptr;
-    FPixmap* m_pScaleMap = nullptr;
-    FPixmap* m_pSelectIdMap = nullptr;
-    double* m_pdWeights[2] = {};  // 65,536 entries each
-    FPixmap* m_apMaps[2] = {};
-    bool m_abFlags[2] = {};
-    uint32_t m_uiRows = 0;
-    uint32_t m_uiCols = 0;
-    FRect m_rcArea;
-    FPixmap* m_pSatMapOut = nullptr;
-    void* m_pExtra = nullptr;
+    static constexpr int kMostFrames = 15;
+
+    // The frame: black at 0, corrected. Its blue plane is as large as its colours, or has twice their rows and columns;
+    // so do the sums.
+    const FPixmapTemplate<FPixelClassFlt32RGB>* m_pFrameColor = nullptr;
+    const FPixmapTemplate<FPixelClassFlt32Mono>* m_pFrameLuma = nullptr;
+    const FCamdata* m_pCamData = nullptr;
+    unsigned int m_usFrame = 0;  // from 1; the longest exposure comes first, the shortest last
+    bool m_bLastFrame = false;
+
+    // The same for all frames.
+    float m_fExposure = 0;      // of the longest one, in the unit of "CaptureShutter"
+    double m_dSatLevel = 9000;  // what the brightest spot becomes
+    FRect m_rcMaxArea;          // where that spot is looked for, in colour pixels
+
+    // Sums of all frames so far; after the last one the composed picture, and the reciprocals of its weights.
+    FPixmapTemplate<FPixelClassFlt32RGB>* m_pColorSum = nullptr;
+    FPixmapTemplate<FPixelClassFlt32Mono>* m_pLumaSum = nullptr;
+    FPixmapTemplate<FPixelClassFlt32Mono>* m_pColorWeight = nullptr;
+    FPixmapTemplate<FPixelClassFlt32Mono>* m_pLumaWeight = nullptr;
+    FPixmapTemplate<FPixelClass8Mono>* m_pSatMapResult = nullptr;  // written with the last frame
+
+    // For each frame, how much brighter the longest one is. The caller sets all of them to the largest float first,
+    // which marks a frame that is not there. The last frame scales those in double precision to the result.
+    double* m_pdFrameFactors = nullptr;
+    float* m_pfFrameFactors = nullptr;
+    // How much pixels count by their brightest and by their darkest channel: kFrameWeights entries, made with the first
+    // frame.
+    double* m_pdHighWeight = nullptr;
+    double* m_pdLowWeight = nullptr;
+
+    // Of MXDComposeMaxSelector only.
+    FPixmapTemplate<FPixelClass8Mono>* m_pSelectIdMap = nullptr;  // 0 where no frame was chosen yet
+    unsigned int m_usSelectBase = 0;                              // the number of frames
 };
