@@ -74,6 +74,17 @@ inline void StoreFloat8(float* p, Float8 v) { _mm256_storeu_ps(p, v); }
 inline Int8 LoadInt8(const int32_t* p) {
     return reinterpret_cast<Int8>(_mm256_loadu_si256(reinterpret_cast<const __m256i*>(p)));
 }
+// Of fewer than 8 samples the others are 0 and are not touched.
+inline Float8 LoadFloat8(const float* p, int count) {
+    if (count >= 8) return LoadFloat8(p);
+    float few[8] = {};
+    std::copy_n(p, count, few);
+    return LoadFloat8(few);
+}
+inline void StoreFloat8(float* p, Float8 v, int count) {
+    if (count >= 8) return StoreFloat8(p, v);
+    for (int i = 0; i < count; ++i) p[i] = v[i];
+}
 inline Float8 AllFloat8(float v) { return _mm256_set1_ps(v); }
 inline Float8 ToFloat8(Int8 v) { return __builtin_convertvector(v, Float8); }
 // Cut off towards 0. A lane that does not fit becomes the smallest number: compare as float first.
