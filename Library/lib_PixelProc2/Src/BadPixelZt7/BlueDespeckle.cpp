@@ -2,10 +2,10 @@
 
 #include <algorithm>
 #include <cfloat>
-#include <cmath>
 
 #include "Library/lib_PixelProc2/Src/BadPixelZt7/FilterInPlace.h"
 #include "Library/lib_PixelProc2/Src/Work/Lanes.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/NoiseVariance.h"
 #include "Library/lib_Threading/Src/FHiResTimer.h"
 #include "Library/lib_Util/Src/FDebug.h"
 
@@ -112,38 +112,6 @@ void NarrowInTheDark(const Block& block, Range& range) {
     range.low = dark ? Max8(range.low, darker ? low[2] : low[1]) : range.low;
 }
 
-// The frames of a composition. Each knows the noise at its own level, and counts less where it is close to saturation
-// or to black.
-class ComposedNoise {
-public:
-    ComposedNoise(const NoiseModel& noise, const double* gains, const float* keys) : m_Noise(noise) {
-        for (int i = 0; i < kMostFrames; ++i)
-            if (keys[i] < FLT_MAX) m_aGains.push_back(gains[i]);
-    }
-
-    // Not-a-number without frames.
-    float Variance(float v) const {
-        float weights = 0, sum = 0;
-        for (size_t i = 0; i < m_aGains.size(); ++i) {
-            double gain = m_aGains[i], level = v / gain, u = std::max(level, 0.0);
-            auto variance = static_cast<float>((m_Noise.c2 * (u * u) + m_Noise.c1 * u + m_Noise.c0) * (gain * gain));
-            float weight = 1 / variance;
-            if (i + 1 < m_aGains.size()) weight = Weigh(weight, 1 / (1 + std::exp((level - 9000) * 0.005)));
-            if (i > 0) weight = Weigh(weight, std::max(1 / (1 + std::exp((300 - level) * 0.015)), double{1.0e-10f}));
-            weights += weight;
-            sum += weight * variance;
-        }
-        return sum / weights;
-    }
-
-private:
-    static constexpr int kMostFrames = 15;
-    static float Weigh(float weight, double factor) { return static_cast<float>(weight * factor); }
-
-    NoiseModel m_Noise;
-    std::vector<double> m_aGains;
-};
-
 }  // namespace
 
 void DespeckleBlueZt7(Plane& plane, const NoiseModel& noise, float threshold, const FRect& area,
@@ -177,14 +145,11 @@ void DespeckleBlueZt7(Plane& plane, const NoiseModel& noise, float threshold, co
     });
 }
 
-void DespeckleBlueZt7(Plane& plane, const NoiseModel& noise, float threshold, const double* frameGains,
-                      const float* frameKeys) {
-    const ComposedNoise composed(noise, frameGains, frameKeys);
+void DespeckleBlueZt7(Plane& plane, const NoiseModelOf<double>& noise, float threshold, const PresentFrames& frames) {
     PullIntoRange(plane, [&](const Block& block, Float8, Float8 distance) {
-        Int8 specks{};
-        for (int i = 0; i < block.count; ++i)
-            specks[i] = distance[i] > 0 && threshold * std::sqrt(composed.Variance(block.v[i])) < distance[i] ? -1 : 0;
-        return specks;
+        const Int8 outside = distance > 0;
+        if (!Any8(outside)) return outside;
+        return outside & (threshold * Sqrt8(CalculateNoiseVar(block.v, noise, frames)) < distance);
     });
 }
 

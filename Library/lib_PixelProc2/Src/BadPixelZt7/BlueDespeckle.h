@@ -5,6 +5,8 @@
 #include "Library/lib_Strings/Src/FUnicodeStr.h"
 #include "Library/lib_Util/Src/FRect.h"
 
+struct PresentFrames;
+
 namespace FPixelProc2 {
 
 // Pulls pixels of a blue plane back to the range of their neighbours when they leave it by more than `threshold` times
@@ -19,8 +21,8 @@ void DespeckleBlueZt7(FPixmapTemplate<FPixelClassFlt32Mono>& plane, const NoiseM
 void DespeckleBlueZt7(FPixmapTemplate<FPixelClassFlt32Mono>& plane, const NoiseModel& noise, float threshold,
                       const FPixmapTemplate<FPixelClassFlt32Mono>* gains = nullptr);
 
-// In the whole plane of a composition of up to 15 frames: their gains, and keys that are FLT_MAX where there is none.
-void DespeckleBlueZt7(FPixmapTemplate<FPixelClassFlt32Mono>& plane, const NoiseModel& noise, float threshold,
-                      const double* frameGains, const float* frameKeys);
+// In the whole plane of a composition of these frames.
+void DespeckleBlueZt7(FPixmapTemplate<FPixelClassFlt32Mono>& plane, const NoiseModelOf<double>& noise, float threshold,
+                      const PresentFrames& frames);
 
 }  // namespace FPixelProc2

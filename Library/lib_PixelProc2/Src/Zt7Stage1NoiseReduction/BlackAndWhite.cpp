@@ -86,9 +86,7 @@ void Zt7Stage1NoiseReductionMono(const Picture& out, const Picture& in, const Zt
 void Zt7Stage1NoiseReductionMono(const Picture& out, const Picture& in, const Zt7Stage1ProcParams& params,
                                  const FrameStatistics& frames) {
     const PresentFrames present = CalculateVarCurrent(frames);
-    auto despeckle = [&](Plane& blue) {
-        DespeckleBlueZt7(blue, kComposedBluePlaneNoise, 1, frames.m_pFrameRatioD, frames.m_pFrameRatioF);
-    };
+    auto despeckle = [&](Plane& blue) { DespeckleBlueZt7(blue, kComposedBluePlaneNoise, 1, present); };
     auto filter = [&](const Picture& target, const Picture& source, const BFData& settings) {
         BilateralFilterRGBZt7(target, source, kComposedNoise, present, settings);
     };

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <limits>
 
-#include "Library/lib_PixelProc2/Src/Work/Rounding.h"
+#include "Library/lib_PixelProc2/Src/MXDCompose/FrameWeights.h"
 
 using namespace FPixelProc2;
 
@@ -18,12 +18,6 @@ PresentFrames CalculateVarCurrent(const FrameStatistics& frames) {
     return present;
 }
 
-// Levels below 0 count as black.
-static Float4 WeightAt(const double* weights, Double4 level) {
-    Int4 entry = ToInt4(Limit(level, 0, 65535));
-    return ToFloat4(Double4{weights[entry[0]], weights[entry[1]], weights[entry[2]], weights[entry[3]]});
-}
-
 template <int channels>
 static void Combine(const Float4 (&color)[channels], const NoiseModelOf<double> (&noise)[channels],
                     const PresentFrames& frames, Float4 (&variance)[channels]) {
@@ -36,8 +30,9 @@ static void Combine(const Float4 (&color)[channels], const NoiseModelOf<double> 
     Float4 weightSum[channels] = {}, sum[channels] = {};
     for (int i = 0; i < frames.count; ++i) {
         const double ratio = frames.ratio[i];
-        const Float4 high = i + 1 < frames.count ? WeightAt(frames.highWeights, brightest / ratio) : Float4{} + 1;
-        const Float4 low = i > 0 ? WeightAt(frames.lowWeights, darkest / ratio) : Float4{} + 1;
+        const Float4 high =
+            i + 1 < frames.count ? ToFloat4(FrameWeightsAt(frames.highWeights, brightest / ratio)) : Float4{} + 1;
+        const Float4 low = i > 0 ? ToFloat4(FrameWeightsAt(frames.lowWeights, darkest / ratio)) : Float4{} + 1;
         for (int c = 0; c < channels; ++c) {
             Double4 level = levels[c] / ratio;
             Float4 own = ToFloat4(noise[c].Variance(level) * (ratio * ratio));

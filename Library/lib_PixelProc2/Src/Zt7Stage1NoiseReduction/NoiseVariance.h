@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Library/lib_PixelProc2/Src/Color/FColor.h"
+#include "Library/lib_PixelProc2/Src/Parameters/MXDCMPData.h"
 #include "Library/lib_PixelProc2/Src/Parameters/NoiseModels.h"
 #include "Library/lib_PixelProc2/Src/Work/ColorLanes.h"
 
@@ -35,7 +36,7 @@ private:
 
 // The frames of a composition as its request keeps them. Borrowed for the call.
 struct FrameStatistics {
-    static constexpr int kMostFrames = 15;
+    static constexpr int kMostFrames = MXDCMPData::kMostFrames;
 
     const float* m_pFrameRatioF = nullptr;     // exposure ratios; the largest float marks an absent frame
     const double* m_pFrameRatioD = nullptr;    // the same ratios, to work with

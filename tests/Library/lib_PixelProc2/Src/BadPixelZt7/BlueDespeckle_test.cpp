@@ -1,5 +1,6 @@
 #include "Library/lib_PixelProc2/Src/BadPixelZt7/BlueDespeckle.h"
 
+#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/NoiseVariance.h"
 #include "tests/Library/lib_PixelProc2/Src/BadPixelZt7/PlainForms.h"
 #include "tests/Library/lib_PixelProc2/Src/BadPixelZt7/Specks.h"
 
@@ -28,13 +29,14 @@ TEST(BlueDespeckle, EqualsThePlainLoopInsideAnArea) {
 TEST(BlueDespeckle, PullsSpecksOfTheWholePlaneByTheirNoise) {
     const auto halves = Paint<FPixelClassFlt32Mono>(12, 7, Flat{0.5}),
                ones = Paint<FPixelClassFlt32Mono>(12, 7, Flat{1});
-    const double frameGains[15] = {1, 1, 2};
+    const double ratios[15] = {1, 1, 2};
     const float none[15] = {FLT_MAX, FLT_MAX, FLT_MAX, FLT_MAX, FLT_MAX, FLT_MAX, FLT_MAX, FLT_MAX,
                             FLT_MAX, FLT_MAX, FLT_MAX, FLT_MAX, FLT_MAX, FLT_MAX, FLT_MAX};
     float first[15], third[15];
     std::ranges::copy(none, first);
     std::ranges::copy(none, third);
     first[0] = third[2] = 1;
+    const std::vector<double> weights(65536, 1);
     enum Form { Plain, Gains, Frames };
     struct {
         float speck;
@@ -46,7 +48,7 @@ TEST(BlueDespeckle, PullsSpecksOfTheWholePlaneByTheirNoise) {
         {1100, Plain, nullptr, nullptr, 1000}, {900, Plain, nullptr, nullptr, 1000},
         {1010, Plain, nullptr, nullptr, 1010}, {1028, Gains, &ones, nullptr, 1000},
         {1028, Gains, &halves, nullptr, 1028},  // the noise of a level of 514, for a distance of 14
-        {1100, Frames, nullptr, none, 1100},   {1028, Frames, nullptr, first, 1000},
+        {1100, Frames, nullptr, none, 1000},   {1028, Frames, nullptr, first, 1000},
         {1028, Frames, nullptr, third, 1028},  // twice the noise of 514
         {1040, Frames, nullptr, third, 1000},
     };
@@ -55,7 +57,8 @@ TEST(BlueDespeckle, PullsSpecksOfTheWholePlaneByTheirNoise) {
             auto plane = Paint<FPixelClassFlt32Mono>(12, 7, Flat{1000});
             *plane.PixelAt(at.GetX(), at.GetY()) = c.speck;
             if (c.form == Frames)
-                DespeckleBlueZt7(plane, kBluePlaneNoise, 1, frameGains, c.keys);
+                DespeckleBlueZt7(plane, kBluePlaneNoise, 1,
+                                 CalculateVarCurrent({c.keys, ratios, weights.data(), weights.data()}));
             else
                 DespeckleBlueZt7(plane, kBluePlaneNoise, 1, c.gains);
             EXPECT_EQ(*plane.PixelAt(at.GetX(), at.GetY()), at.GetX() == 0 ? c.speck : c.expected) << c.speck << c.form;
