@@ -30,17 +30,13 @@ Pixels8<FPixelClassFlt32RGB> Load8(const FPixelClassFlt32RGB* pixels, int count)
     return {c.r, c.g, c.b};
 }
 Pixels8<FPixelClassFlt32Mono> Load8(const FPixelClassFlt32Mono* pixels, int count) {
-    if (count >= 8) return {LoadFloat8(&pixels->v)};
-    Float8 v{};
-    std::memcpy(&v, pixels, static_cast<size_t>(count) * sizeof *pixels);
-    return {v};
+    return {LoadFloat8(&pixels->v, count)};
 }
 void Store8(FPixelClassFlt32RGB* pixels, const Pixels8<FPixelClassFlt32RGB>& v, int count) {
     StoreColor8(pixels, {v[0], v[1], v[2]}, count);
 }
 void Store8(FPixelClassFlt32Mono* pixels, const Pixels8<FPixelClassFlt32Mono>& v, int count) {
-    if (count >= 8) return StoreFloat8(&pixels->v, v[0]);
-    std::memcpy(pixels, v.data(), static_cast<size_t>(count) * sizeof *pixels);
+    StoreFloat8(&pixels->v, v[0], count);
 }
 
 // The colours or the blue plane of a frame, and the sums that they go into.

@@ -29,12 +29,11 @@ void GetConsecutiveSegments(std::span<const T> values, T threshold, std::vector<
 // and all between them. How high depends on the level. Lowers the contrast by that.
 void DetectSmallScaleContrast1D(std::span<uint8_t> mask, std::span<float> contrast, std::span<const float> level);
 
-// Both mark the runs of flagged samples that belong to a pattern, without those in the midst of structure, which
-// `structure` flags. Runs are at least 5 samples long, or 2 unless `longRuns`. Of short ones only samples count that
-// lie clear of structure, or among enough flags:
-// in their own line,
+// Both mark the runs of flagged samples that belong to a pattern, except those in the midst of structure. Runs are at
+// least 5 samples long, or 2 unless `longRuns`; those from 21 on are marked whole. Of a shorter one count
+// the samples clear of structure that have three flags among the two samples on either side,
 void RefineBPattern(std::span<uint8_t> mask, std::span<const uint8_t> flags, std::span<const uint8_t> structure,
                     bool longRuns);
-// or in all four of the neighbouring lines. `lines` is a line with two on either side.
+// or those that are clear of structure or flagged in all four neighbouring lines. `lines` has two on either side.
 void RefineBPatternMulti(std::span<uint8_t> mask, const std::span<const uint8_t> (&lines)[5],
                          std::span<const uint8_t> structure, bool longRuns);
