@@ -1,5 +1,6 @@
 #include "Library/lib_ImageProc/Src/FIPEngine2/FrameCorrection.h"
 
+#include <algorithm>
 #include <cstring>
 #include <optional>
 #include <vector>
@@ -17,6 +18,7 @@
 #include "Library/lib_PixelProc2/Src/Preprocess/BlueMismatch.h"
 #include "Library/lib_PixelProc2/Src/Preprocess/HighlightPixelLevels.h"
 #include "Library/lib_PixelProc2/Src/Preprocess/Qd23HLPsRemoval.h"
+#include "Library/lib_PixelProc2/Src/Zt7BPatternCorrection/BPatternCorrection.h"
 #include "Library/lib_PixelProc2/Src/Zt7FPPDCorrection/Zt7FPPDCorrection.h"
 #include "Library/lib_PixelProc2/Src/Zt7RestoreHighlights/HighlightRestoration.h"
 #include "Library/lib_PixelProc2/Src/Zt7RestoreHighlights/PurpleFringe.h"
@@ -202,7 +204,13 @@ void FrameCorrection::RepairBlue() {
     FPixmapTemplate<FPixelClassFlt32Mono>& blue = m_Frame.m_Blue;
     std::vector<FBadPixelLumaZt7> defects;
     ConvertTabletoZt6Format(GetDefectTableFromCamfile("BadPixelsLumaZt7", m_Data), defects);
-    if (!m_HighlightPixels) Zt7FPPDCorrectionLuma(blue, defects, {m_Badness.m_uiBadness, m_Readout}, m_Data, m_Profile);
+    if (!m_HighlightPixels) {
+        Zt7FPPDCorrectionLuma(blue, defects, {m_Badness.m_uiBadness, m_Readout}, m_Data, m_Profile);
+        constexpr float kFullPattern = 3, kNoPattern = 6;
+        const float aperture = GetFloatFromCamfile("CaptureAperture", m_Data, 8);
+        const float strength = std::min((kNoPattern - aperture) / (kNoPattern - kFullPattern), 1.0f);
+        if (strength > 0) BPatternCorrection(blue, strength, m_fGain, m_Request.m_Scratch);
+    }
 
     const DefectSelection selection = {m_Badness.m_uiOffsetLevel, m_Readout};
     Scratch scratch(m_Request.m_Scratch);

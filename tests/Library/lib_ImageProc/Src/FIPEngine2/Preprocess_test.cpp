@@ -93,6 +93,32 @@ TEST(PreprocessFaults, HotPixelsGoAndClippedLightsAreMarked) {
     EXPECT_EQ(runs, 2);
 }
 
+// Wide apertures make every other line of the blue plane brighter.
+TEST(PreprocessFaults, LinesOfWideAperturesGo) {
+    const struct {
+        uint32_t dataFormat;
+        float aperture, left;  // the part of the lines' contrast that stays
+    } cases[] = {{37, 2.8f, 0}, {37, 4.5f, 0.5f}, {37, 6, 1}, {39, 2.8f, 0}};
+    for (auto [dataFormat, aperture, left] : cases) {
+        SCOPED_TRACE(testing::Message() << dataFormat << " " << aperture);
+        RealStages stages(dataFormat);
+        stages.user.camera.calibration.Matrix<float>("CaptureAperture", {1}, {aperture});
+        stages.Photograph(FlatScene());
+        const float black = stages.user.camera.blackLevel;
+        for (size_t i = 0; i < stages.user.raw.size(); ++i)
+            if (i % 6 >= 4) stages.user.raw[i] = black + 1.05f * (stages.user.raw[i] - black);
+        int runs = 0;
+        stages.Watch<Request>([&, expected = 0.05 * left](Request& request, bool done) {
+            if (!done) return;
+            ++runs;
+            const auto [low, high] = RangeIn(*request.m_pStagePreOutBlue, {170, 130, 190, 150});
+            EXPECT_NEAR(high / low - 1, expected, 0.002);
+        });
+        stages.Develop();
+        EXPECT_EQ(runs, 1);
+    }
+}
+
 TEST(PreprocessFaults, EndsWithAReason) {
     RealStages stages(37);
     stages.Photograph(FlatScene());
