@@ -145,6 +145,7 @@ public:
     const FPixmapTemplate<FPixelClass16SMono>* m_pRtnxImage = nullptr;
     const FPixmapTemplate<FPixelClass8Mono>* m_pGhostMap = nullptr;  // of the whole work grid; null when there is none
     FPixmapTemplate<FPixelClassFlt32RGB>* m_pStage1OutImage = nullptr;
+    float m_fScale = 1;  // of a small copy that is only measured
 };
 
 class FIPERequestZt7Stage2 : public FIPERequestOf<FIPERequest::Stage2> {

@@ -1,8 +1,164 @@
+#include <algorithm>
+#include <optional>
+#include <vector>
+
 #include "Library/lib_ImageProc/Src/FIPEngine2/StageHandlers.h"
+#include "Library/lib_PixelProc2/Src/CalculateAutoAdjustSettings/AutoAdjustMeasurement.h"
+#include "Library/lib_PixelProc2/Src/CameraData/CamfileAccess.h"
+#include "Library/lib_PixelProc2/Src/Filters/ResizeImage.h"
 #include "Library/lib_PixelProc2/Src/Preprocess/Binning.h"
+#include "Library/lib_PixelProc2/Src/Work/Rounding.h"
+#include "Library/lib_Threading/Src/FHiResTimer.h"
+#include "Library/lib_Util/Src/FDebug.h"
+
+namespace {
+
+constexpr char kNoMemory[] = "priProcessZt7AutoMode(): No memory\n";
+
+// What colour modes add to contrast, saturation and sharpness.
+constexpr double kModeOffsets[7][3] = {{0, 0, 0},         {0.8, 0.3, 0}, {0.5, 0.2, 0.5}, {-0.5, -0.3, -1},
+                                       {-0.2, 0.2, -0.5}, {0, 0, 0.5},   {0.5, -0.3, 0.5}};
+int OffsetsOf(const FUnicodeStr& colorMode) {
+    constexpr struct {
+        const char* mode;
+        int row;
+    } kRows[] = {{"Vivid", 1},    {"Landscape", 2}, {"ForestGreen", 2}, {"SunsetRed", 2}, {"Neutral", 3},
+                 {"Portrait", 4}, {"LCBlue", 5},    {"LCYellow", 5},    {"Cinema", 6}};
+    const auto* found = std::ranges::find_if(kRows, [&](const auto& row) { return colorMode == row.mode; });
+    return found == std::end(kRows) ? 0 : found->row;
+}
+
+// A small copy of the preprocessed picture goes through the stages of a preview and is measured.
+class Measurement {
+public:
+    explicit Measurement(FIPERequestZt7StageAutoParam& request)
+        : m_Request(request),
+          m_szFrame(request.m_pPreprocessImage->GetCols(), request.m_pPreprocessImage->GetRows()),
+          m_Scratch(request.m_Scratch) {
+        const int factor = GetISOFromCamfile("CaptureISO", *request.m_pCambData) <= 400 ? 6 : 4;
+        m_szSmall = FSize(std::max(m_szFrame.GetCols() / factor, 1), std::max(m_szFrame.GetRows() / factor, 1));
+    }
+
+    // Nothing when the request was cancelled on the way.
+    std::optional<AutoAdjustValues> Run() {
+        auto colors = Shrink(*m_Request.m_pPreprocessImage);
+        auto blue = Shrink(*m_Request.m_pPreprocessedBlue);
+        auto quiet = Carve<FPixelClassFlt32RGB>(), linear = Carve<FPixelClassFlt32RGB>();
+        auto sharpL = Carve<FPixelClass16SMono>();
+        auto developed = Carve<FPixelClass48RGB>();
+
+        FIPERequestZt7Stage1 stage1;
+        stage1.m_pPreprocessImage = &colors;
+        stage1.m_pGhostMap = m_Request.m_pGhostMap;
+        stage1.m_pStage1OutImage = &quiet;
+        stage1.m_fScale = std::min(GetScaleX(), GetScaleY());
+        if (!RunStage(priProcessZt7Stage1, stage1)) return {};
+
+        FIPERequestZt7Stage2 stage2;
+        stage2.m_pStage1Processed = &quiet;
+        stage2.m_pDREMap = m_Request.m_pGhostMap;
+        stage2.m_pStage2OutImage = &linear;
+        if (!RunStage(priProcessZt7Stage2, stage2)) return {};
+
+        FIPERequestZt7Stage2B stage2B;
+        stage2B.m_pStage2Image = &linear;
+        stage2B.m_pPreprocessedBlue = &blue;
+        stage2B.m_pPreprocessed = &colors;
+        stage2B.m_pStage1Img = &quiet;
+        stage2B.m_pStage2BOutImage = &developed;
+        stage2B.m_pStage2ImageL = &sharpL;
+        if (!RunStage(priProcessZt7Stage2B, stage2B)) return {};
+        return Measure(developed);
+    }
+
+private:
+    float GetScaleX() const {
+        return static_cast<float>(m_szSmall.GetCols()) / static_cast<float>(m_szFrame.GetCols());
+    }
+    float GetScaleY() const {
+        return static_cast<float>(m_szSmall.GetRows()) / static_cast<float>(m_szFrame.GetRows());
+    }
+
+    template <class Pixel>
+    FPixmapTemplate<Pixel> Carve() {
+        return m_Scratch.CarveMap<Pixel>(m_szSmall.GetCols(), m_szSmall.GetRows(), kNoMemory);
+    }
+    template <class Pixel>
+    FPixmapTemplate<Pixel> Shrink(const FPixmapTemplate<Pixel>& source) {
+        constexpr unsigned int kTaps = 2;
+        auto small = Carve<Pixel>();
+        std::vector<unsigned char> tables(
+            GetResizeScratchSize({source.GetCols(), source.GetRows()}, m_szSmall, true, kTaps));
+        ResizeImage(&small, &source, true, RESIZE_LINEAR, kTaps, tables.data(), tables.size());
+        return small;
+    }
+
+    // Inside the active area. What was binned before fills the first corner of it.
+    FRect GetArea() const {
+        const WorkGeometry& geometry = m_Request.m_Geometry;
+        FRect active = geometry.OnWorkGrid(geometry.m_rcActive);
+        if (m_Request.m_bBinnedAlready) {
+            const int reduction = static_cast<int>(geometry.m_uiISOReduction);
+            active.SetCols(active.GetCols() / reduction);
+            active.SetRows(active.GetRows() / reduction);
+        }
+        auto scaled = [](int edge, float scale, float inwards) {
+            return static_cast<int>(static_cast<float>(edge) * scale + inwards);
+        };
+        return {scaled(active.GetLeft(), GetScaleX(), 1), scaled(active.GetTop(), GetScaleY(), 1),
+                std::min(scaled(active.GetRight(), GetScaleX(), -1), m_szSmall.GetCols()),
+                std::min(scaled(active.GetBottom(), GetScaleY(), -1), m_szSmall.GetRows())};
+    }
+
+    template <class Stage>
+    bool RunStage(void (*handler)(Stage&), Stage& stage) {
+        static_cast<FIPERequest&>(stage) = m_Request;
+        RequestSettings& settings = stage.m_Settings;
+        settings.m_bReducedImageProc = true;
+        settings.m_bLoupeReq = settings.m_bZoom = settings.m_bQuickDisplay = false;
+        WorkGeometry& geometry = stage.m_Geometry;
+        geometry.m_rcReducedKeep = FRect(0, 0, m_szSmall.GetCols(), m_szSmall.GetRows());
+        geometry.m_rcReducedActive = GetArea();
+        geometry.m_szReduced = geometry.m_szSharpL = m_szSmall;
+        geometry.m_uiISOReduction = 0;
+        handler(stage);
+        return !m_Request.m_Status.m_bCancel;
+    }
+
+    AutoAdjustValues Measure(const FPixmapTemplate<FPixelClass48RGB>& developed) {
+        Zt7StageAutoProcParams params;
+        params.m_iTableRow = OffsetsOf(m_Request.m_Settings.m_usColorModeName);
+        params.m_bZeroTable = m_Request.m_bMXD;
+        params.m_bNoTable = m_Request.m_Settings.m_bBnW;
+        params.m_pTable = kModeOffsets[0];
+        params.m_rcAnalysis = GetArea();
+        AutoAdjustValues values;
+        if (m_Request.m_bMXD) {
+            ComposedTones tones;
+            values = SetUpAutoAdjustParamsCompose(developed, params, tones);
+            values.m_dExposure *= 1.5;
+            values.m_dContrast /= 2;
+            m_Request.m_adComposedRange = {tones.m_dBlackLevel, tones.m_dWhiteLevel, tones.m_dRange};
+        } else {
+            values = SetUpAutoAdjustParamsSingleshot(developed, params);
+        }
+        for (double* value : {&values.m_dExposure, &values.m_dContrast, &values.m_dHighlight, &values.m_dShadow,
+                              &values.m_dSaturation, &values.m_dFillLight}) {
+            *value = Limit(*value, -2.0, 2.0);
+        }
+        FDebugPrintf("Auto calculation Param: Exp = %g Con = %g Hil = %g Shd = %g FL = %g\n", values.m_dExposure,
+                     values.m_dContrast, values.m_dHighlight, values.m_dShadow, values.m_dFillLight);
+        return values;
+    }
+
+    FIPERequestZt7StageAutoParam& m_Request;
+    const FSize m_szFrame;
+    FSize m_szSmall;
+    Scratch m_Scratch;
+};
 
 // Maps and colours have the work grid, the blue plane that of the sensor.
-static void BinPreprocessed(FIPERequestZt7StageAutoParam& request) {
+void BinPreprocessed(FIPERequestZt7StageAutoParam& request) {
     const WorkGeometry& geometry = request.m_Geometry;
     const Binning binning = GetBinning(static_cast<int>(request.m_uiBinning), geometry.OnWorkGrid(geometry.m_rcActive),
                                        geometry.m_szWork, *request.m_pProfile);
@@ -13,6 +169,16 @@ static void BinPreprocessed(FIPERequestZt7StageAutoParam& request) {
     DoBinning(*request.m_pRtnxMap, binning, request.m_Scratch);
 }
 
+}  // namespace
+
 void priProcessZt7AutoMode(FIPERequestZt7StageAutoParam& request) {
+    FHiResTimer timer;
+    timer.Start();
+    if (request.m_bMeasure) {
+        const std::optional<AutoAdjustValues> values = Measurement(request).Run();
+        if (!values) return;
+        request.m_Result = *values;
+    }
     if (request.m_uiBinning > 1) BinPreprocessed(request);
+    FDebugPrintf("Auto calculation time: %f\n", timer.Elapsed());
 }

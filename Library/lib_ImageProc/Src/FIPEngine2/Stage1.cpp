@@ -18,6 +18,7 @@ static Zt7Stage1ProcParams ParamsOf(const FIPERequestZt7Stage1& request) {
     params.m_bLoupe = settings.m_bLoupeReq;
     params.m_bZoom = settings.m_bZoom;
     params.m_rcArea = request.m_Geometry.m_rcHalfWindow;
+    params.m_fReduction = request.m_fScale / 2;
     params.m_fSatThreshold = SaturationThreshold(*request.m_pProfile, settings.m_uiCameraType, request.m_bMXD);
     params.m_uiHandlerValue = request.m_pGhostMap;
     params.m_bHandlerFlag = request.m_Values.m_bGCRemoval;

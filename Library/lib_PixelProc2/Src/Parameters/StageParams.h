@@ -164,7 +164,7 @@ struct Zt7StageAutoProcParams {
     int32_t m_iTableRow = 0;
     bool m_bZeroTable = false;
     bool m_bNoTable = false;
-    double* m_pTable = nullptr;  // 7 x 3
+    const double* m_pTable = nullptr;  // 7 x 3
     FRect m_rcAnalysis;
     double m_adRequest[3] = {};
     FPixelProc2::AutoAdjustParams m_AutoAdjust;
