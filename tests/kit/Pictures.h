@@ -22,10 +22,12 @@ struct Flat {
 
 // A slope: its steps to the right, downwards and from channel to channel.
 struct Ramp {
-    double start, perColumn = 1, perRow = 0, perChannel = 0;
+    explicit Ramp(double from, double column = 1, double row = 0, double channel = 0)
+        : start(from), perColumn(column), perRow(row), perChannel(channel) {}
     double operator()(int x, int y, int channel) const {
         return start + perColumn * x + perRow * y + perChannel * channel;
     }
+    double start, perColumn, perRow, perChannel;
 };
 
 // Values from `low` to `high`, both included.
@@ -60,10 +62,11 @@ constexpr auto SampleOf() {
 template <class Pixel, class Show>
 void Paint(Pixel* pixels, int cols, int rows, Show show) {
     using Sample = decltype(SampleOf<Pixel>());
+    constexpr size_t kPixel = sizeof(Pixel), kSample = sizeof(Sample);
     Sample* sample = reinterpret_cast<Sample*>(pixels);
     for (int y = 0; y < rows; ++y)
         for (int x = 0; x < cols; ++x)
-            for (int c = 0; c < static_cast<int>(sizeof(Pixel) / sizeof(Sample)); ++c) {
+            for (int c = 0; c < static_cast<int>(kPixel / kSample); ++c) {
                 double value = show(x, y, c);
                 if (std::is_integral_v<Sample>) value = std::floor(value + 0.5);
                 *sample++ = static_cast<Sample>(value);

@@ -8,12 +8,12 @@
 #include "Library/lib_ImageProc/Src/RequestSettings.h"
 #include "Library/lib_ImageProc/Src/WorkGeometry.h"
 #include "Library/lib_PixelProc2/Src/CalculateAutoAdjustSettings/AutoAdjustValues.h"
+#include "Library/lib_PixelProc2/Src/MXDCompose/FrameNoise.h"
 #include "Library/lib_PixelProc2/Src/Parameters/AutoAdjustParams.h"
 #include "Library/lib_PixelProc2/Src/Parameters/ProcessingParams.h"
 #include "Library/lib_PixelProc2/Src/Parameters/SensorProfile.h"
 #include "Library/lib_PixelProc2/Src/Pixmaps/FPixmap.h"
 #include "Library/lib_PixelProc2/Src/Work/MemInfo.h"
-#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/NoiseVariance.h"
 #include "interface/EngineInterface.h"
 
 class FCamdata;

@@ -4,8 +4,8 @@
 #include <cfloat>
 
 #include "Library/lib_PixelProc2/Src/BadPixelZt7/FilterInPlace.h"
+#include "Library/lib_PixelProc2/Src/MXDCompose/FrameNoise.h"
 #include "Library/lib_PixelProc2/Src/Work/Lanes.h"
-#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/NoiseVariance.h"
 #include "Library/lib_Threading/Src/FHiResTimer.h"
 #include "Library/lib_Util/Src/FDebug.h"
 

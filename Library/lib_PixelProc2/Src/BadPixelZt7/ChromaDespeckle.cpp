@@ -78,8 +78,8 @@ private:
     // Whether the windows of the eight pixels from x on hold a mark.
     static bool IsMarkNear(const std::vector<uint8_t>& marked, int x) {
         uint64_t left, right;
-        std::memcpy(&left, &marked[static_cast<size_t>(x - kReach)], 8);
-        std::memcpy(&right, &marked[static_cast<size_t>(x + kReach)], 8);
+        std::memcpy(&left, &marked[x - kReach], 8);
+        std::memcpy(&right, &marked[x + kReach], 8);
         return (left | right) != 0;
     }
 
@@ -125,7 +125,7 @@ private:
                 ring[ringCount++] = {around[0][count], around[1][count], around[2][count]};
             ++count;
         }
-        if (m_bLongExposure && count < 2) return pixel;
+        if (count < (m_bLongExposure ? 2 : 1)) return pixel;
 
         auto high = [&](int c) {
             return m_bLongExposure ? FindSecondMax(around[c], count) : *std::max_element(around[c], around[c] + count);

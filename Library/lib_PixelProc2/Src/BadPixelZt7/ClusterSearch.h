@@ -174,7 +174,7 @@ private:
         return patches;
     }
 
-    size_t Index(int x, int y) const { return static_cast<size_t>(y * m_Area.GetCols() + x); }
+    size_t Index(int x, int y) const { return size_t{1} * y * m_Area.GetCols() + x; }
     float* Sample(int x, int y, int c) {
         return &m_aSamples[static_cast<size_t>(c * m_llPlane + (y + kBorder) * m_llLine + x + kBorder)];
     }

@@ -57,7 +57,7 @@ private:
     static constexpr int kReach = 10, kMiddle = kReach + 1;  // the surroundings of the farthest reach one further
     // Surroundings may reach two rows down. Vectors reach beyond the last column.
     static constexpr int kRows = 2 * kMiddle + 2, kCols = 32;
-    float* At(int x, int y) { return &m_aSamples[static_cast<size_t>(y + kMiddle)][static_cast<size_t>(x + kMiddle)]; }
+    float* At(int x, int y) { return &m_aSamples[y + kMiddle][x + kMiddle]; }
 
     std::array<std::array<float, kCols>, kRows> m_aSamples;
 };

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "Library/lib_PixelProc2/Src/Work/DoThreadedPix.h"
+#include "Library/lib_PixelProc2/Src/Work/Rounding.h"
 #include "Library/lib_Util/Src/FDebug.h"
 
 namespace {
@@ -98,8 +99,8 @@ void SmoothDoubleBlend(const RetinexPlane& half, const RetinexPlane& full, const
             std::fill_n(row - kPad, kPad, row[0]);
             std::fill_n(row + halfCols, kPad, row[halfCols - 1]);
             for (int x = 0; x < halfCols; ++x) {
-                wide[static_cast<size_t>(2 * x)] = early(row[x - 2], row[x - 1], row[x], row[x + 1]);
-                wide[static_cast<size_t>(2 * x + 1)] = late(row[x - 1], row[x], row[x + 1], row[x + 2]);
+                wide[2 * x] = early(row[x - 2], row[x - 1], row[x], row[x + 1]);
+                wide[2 * x + 1] = late(row[x - 1], row[x], row[x + 1], row[x + 2]);
             }
             const FPixelClass16SMono* from = full.GetRowPtr(y);
             FPixelClass16SMono* to = out.GetRowPtr(y);
@@ -162,7 +163,7 @@ PlaneRange PyramidFilter(const RetinexPlane& in, const RetinexPlane& out, MEM_IN
     for (int y = 0; y < coarsest.GetRows(); ++y)
         for (int x = 0; x < coarsest.GetCols(); ++x) {
             FPixelClass16SMono& value = *coarsest.PixelAt(x, y);
-            value = ToSample(static_cast<int>(value * gainOf(levels.back()) + 0.5));
+            value = ToSample(CutHalfUp(value * gainOf(levels.back())));
         }
     double detail = 0.9;
     for (size_t i = levels.size() - 1; i > 0; --i, detail *= 0.65) {

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "Library/lib_PixelProc2/Src/Work/DoThreadedPix.h"
+#include "Library/lib_PixelProc2/Src/Work/Rounding.h"
 #include "Library/lib_Util/Src/FDebug.h"
 
 void FPixelProc2::GenerateRetinexGainLUT(const FLUTTemplate<int32_t, FColorInt>& table, double strength, int unity) {
@@ -20,8 +21,8 @@ void FPixelProc2::GenerateRetinexGainLUT(const FLUTTemplate<int32_t, FColorInt>&
     ForRowBands(0x8000, NumSysCores(), [&](int first, int last) {
         for (int i = std::max(first, 1); i <= last; ++i) {
             const double gain = std::exp(std::tanh(i / knee) * reach);
-            gains[i] = std::max(static_cast<int>(gain * unity + 0.5), 1);
-            opposite[-i] = std::max(static_cast<int>(unity / gain + 0.5), 1);
+            gains[i] = std::max(CutHalfUp(gain * unity), 1);
+            opposite[-i] = std::max(CutHalfUp(unity / gain), 1);
         }
     });
     // Rounding must not lead beyond the limit.

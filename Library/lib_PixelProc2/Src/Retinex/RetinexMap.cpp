@@ -18,7 +18,7 @@ const std::vector<int16_t>& LogTable() {
     static const std::vector<int16_t> table = [] {
         std::vector<int16_t> logs(262144);
         for (size_t i = 0; i < logs.size(); ++i)
-            logs[i] = static_cast<int16_t>(1024 * std::log(static_cast<double>(i + 30)) + 0.5);
+            logs[i] = static_cast<int16_t>(CutHalfUp(1024 * std::log(static_cast<double>(i + 30))));
         return logs;
     }();
     return table;
@@ -29,7 +29,7 @@ const std::vector<int16_t>& DeviationTable() {
     static const std::vector<int16_t> table = [] {
         std::vector<int16_t> roots(32768);
         for (size_t i = 0; i < roots.size(); ++i)
-            roots[i] = static_cast<int16_t>(32 * std::sqrt(static_cast<double>(i + 64)) + 0.5);
+            roots[i] = static_cast<int16_t>(CutHalfUp(32 * std::sqrt(static_cast<double>(i + 64))));
         return roots;
     }();
     return table;
@@ -53,7 +53,7 @@ double SuggestStrength(const RetinexCapture& capture, int darkest, int brightest
                      std::log2(capture.m_iISO / 3.125);
     const double contrast = (std::exp(0.001 * brightest) - std::exp(0.001 * darkest)) * brightness;
     const double strength = (capture.m_iISO <= 399 ? 0.08 : 0.04) * std::log(1 + std::max(contrast, 0.0));
-    return static_cast<int>(strength * 10 + 0.5) / 10.0;
+    return CutHalfUp(strength * 10) / 10.0;
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 
 #include "Library/lib_PixelProc2/Src/ToneLUT/TransferCurve.h"
 #include "Library/lib_PixelProc2/Src/Work/DoThreadedPix.h"
+#include "Library/lib_PixelProc2/Src/Work/Rounding.h"
 #include "Library/lib_Util/Src/FException.h"
 
 using namespace FPixelProc2;
@@ -54,7 +55,7 @@ void FPixelProc2::CreateGammaLUT(const GammaLUT& table, FColorSpace space, unsig
     const FGammaSpec curve(space);
     uint16_t* entries = table.GetData();
     const int white = (1 << bits) - 1;
-    auto entry = [white](double y) { return static_cast<int>(y * white + 0.5); };
+    auto entry = [white](double y) { return CutHalfUp(y * white); };
 
     // Straight lines between points that lie further and further apart, up to white.
     int i = 0, from = 0, to = 0, step = 8;
@@ -81,7 +82,8 @@ template <class Curve>
 static void Fill(const GammaLUT& table, unsigned int bits, const Curve& curve) {
     const double white = (1 << bits) - 1, size = table.GetSize();
     ForRowBands(table.GetSize(), NumSysCores(), [&](int first, int last) {
-        for (int i = first; i <= last; ++i) table.GetData()[i] = static_cast<uint16_t>(curve(i / size) * white + 0.5);
+        for (int i = first; i <= last; ++i)
+            table.GetData()[i] = static_cast<uint16_t>(CutHalfUp(curve(i / size) * white));
     });
 }
 

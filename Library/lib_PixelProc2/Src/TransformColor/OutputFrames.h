@@ -5,6 +5,7 @@
 
 #include "Library/lib_PixelProc2/Src/TransformColor/ProcessToOutput.h"
 #include "Library/lib_PixelProc2/Src/Work/Lanes.h"
+#include "Library/lib_PixelProc2/Src/Work/Rounding.h"
 
 // What the rendering of single and composed frames shares.
 namespace FPixelProc2 {
@@ -32,7 +33,7 @@ struct FColorMatrixFix {
     int32_t m[9];
 
     explicit FColorMatrixFix(const FColorMatrix& matrix) {
-        for (int i = 0; i < 9; ++i) m[i] = static_cast<int32_t>(matrix.m[i] * 4096 + 0.5);
+        for (int i = 0; i < 9; ++i) m[i] = CutHalfUp(matrix.m[i] * 4096);
     }
     void Apply(PixelRun& run, int x) const {
         const int32_t r = run.channel[0][x], g = run.channel[1][x], b = run.channel[2][x];

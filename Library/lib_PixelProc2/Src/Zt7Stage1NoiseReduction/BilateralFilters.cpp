@@ -4,8 +4,8 @@
 #include <cmath>
 
 #include "Library/lib_PixelProc2/Src/Color/FColorMatrix.h"
+#include "Library/lib_PixelProc2/Src/Work/ForStrips.h"
 #include "Library/lib_PixelProc2/Src/Work/Rounding.h"
-#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/ForStrips.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/HighlightFade.h"
 
 using namespace FPixelProc2;

@@ -2,8 +2,9 @@
 
 #include <atomic>
 
+#include "Library/lib_PixelProc2/Src/MXDCompose/FrameNoise.h"
 #include "Library/lib_PixelProc2/Src/Pixmaps/FPixmap.h"
-#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/NoiseVariance.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/SensorNoise.h"
 
 // Bilateral filters for colours: a pixel becomes the mean of those around it that differ from it by no more than noise,
 // wherever in the window they lie. The weight of another pixel is

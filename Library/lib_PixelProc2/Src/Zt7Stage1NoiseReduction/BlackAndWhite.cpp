@@ -2,9 +2,9 @@
 
 #include "Library/lib_PixelProc2/Src/BadPixelZt7/BlueDespeckle.h"
 #include "Library/lib_PixelProc2/Src/Work/DoThreadedPix.h"
+#include "Library/lib_PixelProc2/Src/Work/MemInfo.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/BilateralFilters.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/ColorSpaceRemapping.h"
-#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/LentMemory.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/NoiseDecorrelator.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/Zt7Stage1NoiseReduction.h"
 #include "Library/lib_Util/Src/FDebug.h"
@@ -52,27 +52,26 @@ static void Reduce(const Picture& out, const Picture& in, const Zt7Stage1ProcPar
     const FColorFloat& gains = params.m_cfWhiteBalanceGains;
     FDebugPrintf("stData.m_cfWhiteBalanceGains: [%f %f %f]\n", gains.r, gains.g, gains.b);
 
-    WithLentMemory(params, [&](MEM_INFO& memory) {
-        Scratch scratch(memory);
-        auto clean = scratch.CarveMap<FPixelClassFlt32RGB>(in.GetCols(), in.GetRows(), kNoMemory);
-        auto blue = scratch.CarveMap<FPixelClassFlt32Mono>(in.GetCols(), in.GetRows(), kNoMemory);
-        auto cancelled = [&] { return params.m_pCancel && *params.m_pCancel; };
+    MEM_INFO memory(params.m_pScratch, params.m_uiScratchSize);
+    Scratch scratch(memory);
+    auto clean = scratch.CarveMap<FPixelClassFlt32RGB>(in.GetCols(), in.GetRows(), kNoMemory);
+    auto blue = scratch.CarveMap<FPixelClassFlt32Mono>(in.GetCols(), in.GetRows(), kNoMemory);
+    auto cancelled = [&] { return params.m_pCancel && *params.m_pCancel; };
 
-        CopyBlue(blue, in);
-        despeckle(blue);
-        TakeBlue(clean, in, blue);
-        if (cancelled()) return;
-        // The output serves as the second picture until it gets the result.
-        CSR(out, clean, gains, frames);
-        if (cancelled()) return;
-        NDCR(clean, out, frames);
+    CopyBlue(blue, in);
+    despeckle(blue);
+    TakeBlue(clean, in, blue);
+    if (cancelled()) return;
+    // The output serves as the second picture until it gets the result.
+    CSR(out, clean, gains, frames);
+    if (cancelled()) return;
+    NDCR(clean, out, frames);
 
-        BFData settings;
-        settings.m_iWindow = 15;
-        settings.m_fNoiseScaling = params.m_NoiseParams.m_fNoiseScaling;
-        settings.m_pCancel = params.m_pCancel;
-        filter(out, clean, settings);
-    });
+    BFData settings;
+    settings.m_iWindow = 15;
+    settings.m_fNoiseScaling = params.m_NoiseParams.m_fNoiseScaling;
+    settings.m_pCancel = params.m_pCancel;
+    filter(out, clean, settings);
 }
 
 void Zt7Stage1NoiseReductionMono(const Picture& out, const Picture& in, const Zt7Stage1ProcParams& params) {

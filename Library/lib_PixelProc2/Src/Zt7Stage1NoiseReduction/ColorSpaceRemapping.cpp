@@ -6,8 +6,8 @@
 
 #include "Library/lib_PixelProc2/Src/Color/FColorMatrix.h"
 #include "Library/lib_PixelProc2/Src/Work/ColorLanes.h"
+#include "Library/lib_PixelProc2/Src/Work/ForStrips.h"
 #include "Library/lib_PixelProc2/Src/Work/Power.h"
-#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/ForStrips.h"
 
 using namespace FPixelProc2;
 

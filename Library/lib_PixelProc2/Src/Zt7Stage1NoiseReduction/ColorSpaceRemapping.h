@@ -1,7 +1,7 @@
 #pragma once
 
+#include "Library/lib_PixelProc2/Src/MXDCompose/FrameNoise.h"
 #include "Library/lib_PixelProc2/Src/Pixmaps/FPixmap.h"
-#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/NoiseVariance.h"
 
 // Colours that the sensor sees keep certain relations between its layers; noise scatters them. Pulls green and then red
 // back to the nearest of these relations, as far as noise explains the distance. Blue stays, and so do pixels with a

@@ -5,7 +5,7 @@
 
 #include "Library/lib_PixelProc2/Src/Work/ColorLanes.h"
 #include "Library/lib_PixelProc2/Src/Work/DoThreadedPix.h"
-#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/ForStrips.h"
+#include "Library/lib_PixelProc2/Src/Work/ForStrips.h"
 
 using namespace FPixelProc2;
 

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
+#include "Library/lib_PixelProc2/Src/Work/ForStrips.h"
 #include "Library/lib_PixelProc2/Src/Work/Power.h"
-#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/ForStrips.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/RowRing.h"
 
 using namespace FPixelProc2;

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "Library/lib_PixelProc2/Src/MXDCompose/FrameNoise.h"
 #include "Library/lib_PixelProc2/Src/Pixmaps/FPixmap.h"
-#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/NoiseVariance.h"
 
 // Pulls every pixel towards the mean of each 3 x 3 window that it lies in, the more the nearer it is to that mean in
 // terms of noise. The pictures are two of one size. `frames` are those of a composition, null for a single exposure.

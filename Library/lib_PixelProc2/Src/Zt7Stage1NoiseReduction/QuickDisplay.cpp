@@ -1,10 +1,12 @@
 #include <algorithm>
 
 #include "Library/lib_PixelProc2/Src/Work/DoThreadedPix.h"
+#include "Library/lib_PixelProc2/Src/Work/MemInfo.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/GhostColorRemoval.h"
-#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/LentMemory.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/LocalMean.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/NoMemory.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/Zt7Stage1NoiseReduction.h"
+#include "Library/lib_Util/Src/FException.h"
 
 void Zt7Stage1NoiseReductionQuickDis(const FPixmapTemplate<FPixelClassFlt32RGB>& out,
                                      const FPixmapTemplate<FPixelClassFlt32RGB>& in,
@@ -17,13 +19,12 @@ void Zt7Stage1NoiseReductionQuickDis(const FPixmapTemplate<FPixelClassFlt32RGB>&
 
     if (!params.m_bMultiFrame) {
         try {
-            WithLentMemory(params, [&](MEM_INFO& memory) {
-                Scratch scratch(memory);
-                auto edges = scratch.CarveMap<FPixelClassFlt32Mono>(cols, rows, kStage1NoMemory);
-                Zt7CreateEdgeMap(edges, in, FPixelProc2::kChromaNoise * 4.0, 5, 3);
-                LocalMean(out, edges, 0.9f);
-            });
-        } catch (const std::bad_alloc&) {  // a first look may be noisy
+            MEM_INFO memory(params.m_pScratch, params.m_uiScratchSize);
+            Scratch scratch(memory);
+            auto edges = scratch.CarveMap<FPixelClassFlt32Mono>(cols, rows, kStage1NoMemory);
+            Zt7CreateEdgeMap(edges, in, FPixelProc2::kChromaNoise * 4.0, 5, 3);
+            LocalMean(out, edges, 0.9f);
+        } catch (const FExceptionLentMemory&) {  // a first look may be noisy
             return;
         }
     }

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Library/lib_PixelProc2/Src/Pixmaps/FPixmap.h"
-#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/NoiseVariance.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/SensorNoise.h"
 
 // Prepares a picture for its bilateral filter. `guide` gets the white-balanced colours of `source`, with their chroma
 // smoothed over 3 x 3 pixels where those differ by noise and not by structure. `noise` is that of the white-balanced

@@ -3,11 +3,12 @@
 #include <algorithm>
 
 #include "Library/lib_PixelProc2/Src/Color/FColorMatrix.h"
+#include "Library/lib_PixelProc2/Src/Work/MemInfo.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/BilateralFilters.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/GhostColorRemoval.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/ImageBlending.h"
-#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/LentMemory.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/LocalMean.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/NoMemory.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/Resampling.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/UVPrefilter.h"
 #include "Library/lib_Util/Src/FDebug.h"
@@ -69,8 +70,10 @@ void RunPasses(const Picture& out, const Picture& in, const Zt7Stage1ProcParams&
     FDebugPrintf("stData.m_fReduction: %f\n", static_cast<double>(params.m_fReduction));
 
     if (IsCancelled(params)) return;
-    WithLentMemory(params, [&](MEM_INFO& memory) {
-        if (params.m_bReducedRes) return reduce(out, in, SetUp(params, noise, 0), memory);
+    MEM_INFO memory(params.m_pScratch, params.m_uiScratchSize);
+    if (params.m_bReducedRes) {
+        reduce(out, in, SetUp(params, noise, 0), memory);
+    } else {
         Scratch scratch(memory);
         auto fine = scratch.CarveMap<FPixelClassFlt32RGB>(in.GetCols(), in.GetRows(), kStage1NoMemory);
         reduce(fine, in, SetUp(params, noise, 0), memory);
@@ -81,7 +84,7 @@ void RunPasses(const Picture& out, const Picture& in, const Zt7Stage1ProcParams&
         ResampleImage(source, in, kHalfSize);
         reduce(coarse, source, SetUp(params, noise, 1), memory);
         if (!IsCancelled(params)) blend(fine, coarse);
-    });
+    }
     if (!IsCancelled(params)) Zt7GhostColorRemovalStage1(out, params);
 }
 

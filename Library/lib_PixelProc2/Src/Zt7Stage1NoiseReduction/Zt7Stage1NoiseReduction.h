@@ -1,11 +1,12 @@
 #pragma once
 
+#include "Library/lib_PixelProc2/Src/MXDCompose/FrameNoise.h"
 #include "Library/lib_PixelProc2/Src/Parameters/StageParams.h"
-#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/NoiseVariance.h"
 
 // Takes the colour noise out of a preprocessed picture: in two passes, at full size for fine noise and at half size for
 // coarse noise; a reduced picture gets one. `out` and `in` have one size; `in` is only read. When the request is
-// cancelled, `out` is left half done. With too little scratch memory std::bad_alloc is thrown, and nothing is written.
+// cancelled, `out` is left half done. With too little scratch memory FExceptionLentMemory is thrown, and nothing is
+// written.
 
 // Of a single exposure.
 void Zt7Stage1NoiseReduction(const FPixmapTemplate<FPixelClassFlt32RGB>& out,

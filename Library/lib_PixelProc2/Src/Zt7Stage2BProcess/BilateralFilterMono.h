@@ -3,7 +3,7 @@
 #include <array>
 #include <optional>
 
-#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/NoiseVariance.h"
+#include "Library/lib_PixelProc2/Src/MXDCompose/FrameNoise.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage2BProcess/BlueFilter.h"
 
 // Weighs every pixel of the window by itself, where there is no histogram filter for the picture.

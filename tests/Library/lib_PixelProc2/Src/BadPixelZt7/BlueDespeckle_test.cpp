@@ -1,6 +1,6 @@
 #include "Library/lib_PixelProc2/Src/BadPixelZt7/BlueDespeckle.h"
 
-#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/NoiseVariance.h"
+#include "Library/lib_PixelProc2/Src/MXDCompose/FrameNoise.h"
 #include "tests/Library/lib_PixelProc2/Src/BadPixelZt7/PlainForms.h"
 #include "tests/Library/lib_PixelProc2/Src/BadPixelZt7/Specks.h"
 

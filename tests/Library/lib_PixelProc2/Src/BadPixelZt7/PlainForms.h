@@ -50,7 +50,7 @@ inline void DespeckleBlue(const Blue& plane, const NoiseModel& noise, FRect area
              std::min(area.GetBottom(), plane.GetRows() - 3));
     for (int y = area.GetTop(); y <= area.GetBottom(); ++y) {
         for (int x = area.GetLeft(); x <= area.GetRight(); ++x) {
-            auto at = [&](int dx, int dy) { return before[static_cast<size_t>((y + dy) * cols + x + dx)].v; };
+            auto at = [&](int dx, int dy) { return before[(y + dy) * cols + x + dx].v; };
             const float v = at(0, 0);
             std::vector<float> close = Around(1, [&](int dx, int dy) {
                 return at(dy == 0 ? dx : std::clamp(x + dx, area.GetLeft(), area.GetRight()) - x, dy);
@@ -83,7 +83,7 @@ inline void DespeckleChroma(const Chroma& picture, const ColorNoiseModel& noise,
     for (int y = 2; y < rows - 2; ++y) {
         for (int x = 2; x < cols - 2; ++x) {
             auto marked = [&](int dx, int dy) { return marks && *marks->PixelAt(x + dx, y + dy) != 0; };
-            auto at = [&](int dx, int dy) { return &before[static_cast<size_t>((y + dy) * cols + x + dx)].r; };
+            auto at = [&](int dx, int dy) { return &before[(y + dy) * cols + x + dx].r; };
             if (marked(0, 0)) continue;
             std::vector<float> around[3];
             std::vector<FColorFloat32> yuv;
@@ -133,7 +133,7 @@ inline void DespeckleDarkPairs(const Blue& plane, const NoiseModel& noise, float
     const int cols = plane.GetCols(), rows = plane.GetRows();
     for (int y = 2; y < rows - 3; y += 2) {
         for (int x = 2; x < cols - 2; ++x) {
-            auto at = [&](int dx, int dy) { return before[static_cast<size_t>((y + dy) * cols + x + dx)].v; };
+            auto at = [&](int dx, int dy) { return before[(y + dy) * cols + x + dx].v; };
             const float top = at(0, 0), bottom = at(0, 1);
             const float ring = std::min({at(-1, -1), at(0, -1), at(1, -1), at(-1, 0), at(1, 0), at(-1, 1), at(1, 1),
                                          at(-1, 2), at(0, 2), at(1, 2)});

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <cstring>
+#include <string_view>
 
 #include "tests/kit/Cores.h"
 #include "tests/kit/Pictures.h"
@@ -26,10 +26,13 @@ private:
 // Answers how many pixels are not as they were before.
 template <class Pixel>
 int ExpectSame(const Picture<Pixel>& picture, const Picture<Pixel>& expected, const Picture<Pixel>& before) {
+    auto bytes = [](const Pixel& pixel) {
+        return std::string_view(reinterpret_cast<const char*>(&pixel), sizeof pixel);
+    };
     int different = 0, changed = 0;
     for (size_t i = 0; i < picture.Count(); ++i) {
-        different += std::memcmp(&picture.begin()[i], &expected.begin()[i], sizeof(Pixel)) != 0;
-        changed += std::memcmp(&before.begin()[i], &expected.begin()[i], sizeof(Pixel)) != 0;
+        different += bytes(picture.begin()[i]) != bytes(expected.begin()[i]);
+        changed += bytes(before.begin()[i]) != bytes(expected.begin()[i]);
     }
     EXPECT_EQ(different, 0) << "of " << changed << " that were to change";
     return changed;

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "Library/lib_PixelProc2/Src/Work/Rounding.h"
 #include "Library/lib_Util/Src/FRect.h"
 #include "tests/kit/Pictures.h"
 
@@ -16,9 +17,7 @@ struct Grid {
     int cols, rows;
     std::vector<int> v;
     Grid(int c, int r) : cols(c), rows(r), v(static_cast<size_t>(c * r)) {}
-    int& operator()(int x, int y) {
-        return v[static_cast<size_t>(std::clamp(y, 0, rows - 1) * cols + std::clamp(x, 0, cols - 1))];
-    }
+    int& operator()(int x, int y) { return v[std::clamp(y, 0, rows - 1) * cols + std::clamp(x, 0, cols - 1)]; }
     double Mean() const {
         double sum = 0;
         for (int value : v) sum += value;
@@ -73,7 +72,7 @@ Grid PlainPyramid(Grid in) {
         const bool small = std::max(levels.back().cols, levels.back().rows) <= 32 && means.size() > 1;
         means.push_back(small ? means.back() : levels.back().Mean());
     } while (levels[levels.size() - 2].cols >= 3 && levels[levels.size() - 2].rows >= 3);
-    for (int& value : levels.back().v) value = static_cast<int>(value * (mean / means.back()) + 0.5);
+    for (int& value : levels.back().v) value = CutHalfUp(value * (mean / means.back()));
     double w = 0.9;
     for (size_t i = levels.size() - 1; i > 0; --i, w *= 0.65)
         levels[i - 1] = Blend(levels[i], levels[i - 1], 1 - w, i > 1 ? w * (mean / means[i - 1]) : w);

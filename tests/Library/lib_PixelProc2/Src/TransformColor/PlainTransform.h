@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "Library/lib_PixelProc2/Src/TransformColor/ProcessToOutput.h"
+#include "Library/lib_PixelProc2/Src/Work/Rounding.h"
 
 // The output transform, one pixel after the other and step by step.
 namespace plain {
@@ -29,7 +30,7 @@ struct Tables {
                     static_cast<uint16_t>(65535 * std::pow(static_cast<double>(i) / 65535, power + 0.4));
             }
             gamma[i] = static_cast<uint16_t>(static_cast<double>(i) * white / 65535);
-            retinex[i] = static_cast<int32_t>(256 * std::exp(static_cast<int16_t>(i) / 8000.0) + 0.5);
+            retinex[i] = CutHalfUp(256 * std::exp(static_cast<int16_t>(i) / 8000.0));
         }
     }
     OutputTables Get() const { return {tone.data(), editor.data(), retinex.data(), gamma.data(), gamma.data()}; }
@@ -85,8 +86,7 @@ struct PlainTransform {
         int out[3];
         for (int c = 0; c < 3; ++c) {
             int sum = 2048;
-            for (int i = 0; i < 3; ++i)
-                sum += static_cast<int>(matrix.m[3 * c + i] * 4096 + 0.5) * static_cast<int>(v[i]);
+            for (int i = 0; i < 3; ++i) sum += CutHalfUp(matrix.m[3 * c + i] * 4096) * static_cast<int>(v[i]);
             out[c] = tables.m_Gamma[static_cast<uint32_t>(std::clamp(sum >> 12, 0, 65535))];
         }
         if (!mono) return {out[0], out[1], out[2]};

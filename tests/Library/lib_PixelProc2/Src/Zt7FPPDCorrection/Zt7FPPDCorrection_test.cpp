@@ -48,8 +48,7 @@ TEST(PhaseDetect, LiftsTheGridOfTheChromaPicture) {
         SCOPED_TRACE(testing::Message() << c.x << ", " << c.y);
         // Of a large picture few rows are touched, and only they take memory.
         const std::unique_ptr<void, void (*)(void*)> memory(
-            std::calloc(static_cast<size_t>(c.size.GetCols() * c.size.GetRows()), sizeof(FPixelClassFlt32RGB)),
-            std::free);
+            std::calloc(size_t{1} * c.size.GetCols() * c.size.GetRows(), sizeof(FPixelClassFlt32RGB)), std::free);
         FPixmapTemplate<FPixelClassFlt32RGB> picture(memory.get(), c.size.GetCols(), c.size.GetRows());
         FPixelClassFlt32RGB &pixel = *picture.PixelAt(c.x, c.y), &right = *picture.PixelAt(c.x + 1, c.y),
                             &below = *picture.PixelAt(c.x, c.y + 1);

@@ -7,6 +7,7 @@
 #include <limits>
 #include <new>
 
+#include "Library/lib_Util/Src/FException.h"
 #include "tests/Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/Colors.h"
 
 namespace {
@@ -125,10 +126,10 @@ TEST_P(Stage1, GivesTheSameBitsOnOneCore) {
 
 TEST_P(Stage1, WritesNothingWithoutMemoryOrWhenCancelled) {
     m_Params.m_uiScratchSize = 12 * 90 * 70;
-    EXPECT_THROW(GetParam().run(m_Out, m_In, m_Params), std::bad_alloc);
+    EXPECT_THROW(GetParam().run(m_Out, m_In, m_Params), FExceptionLentMemory);
     m_Params.m_pScratch = nullptr;
     m_Params.m_uiScratchSize = 0;
-    EXPECT_THROW(GetParam().run(m_Out, m_In, m_Params), std::bad_alloc);
+    EXPECT_THROW(GetParam().run(m_Out, m_In, m_Params), FExceptionLentMemory);
     EXPECT_TRUE(Same(m_Out, ColorPicture(90, 70)));
 
     m_Params.m_pScratch = m_Scratch.data();

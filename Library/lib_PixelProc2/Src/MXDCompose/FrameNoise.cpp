@@ -1,4 +1,4 @@
-#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/NoiseVariance.h"
+#include "Library/lib_PixelProc2/Src/MXDCompose/FrameNoise.h"
 
 #include <algorithm>
 #include <limits>

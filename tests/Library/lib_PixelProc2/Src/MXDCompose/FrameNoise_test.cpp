@@ -1,4 +1,4 @@
-#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/NoiseVariance.h"
+#include "Library/lib_PixelProc2/Src/MXDCompose/FrameNoise.h"
 
 #include <gtest/gtest.h>
 
@@ -10,20 +10,7 @@ using namespace FPixelProc2;
 
 constexpr float kAbsent = std::numeric_limits<float>::max();
 
-TEST(NoiseVariance, OfASingleExposureIsBoostedInTheDark) {
-    const SensorNoise noise{{{100, 0.5, 1e-6}, {50, 0.25, -1e-6}, {10, 0, 0}}, 32};
-    for (auto [level, entry] :
-         {std::pair{-5.f, 1}, {0.f, 1}, {1.9f, 1}, {2000.5f, 2000}, {14382.f, 14382}, {60000.f, 14382}}) {
-        const auto boost = static_cast<float>(31 * std::pow((14382 - entry) / 14384., 4) + 1);
-        const double x = std::max(level, 0.f);
-        const Color8 variance = noise.Estimate_Noise_Variance(AllColor8({level, level, level}));
-        EXPECT_FLOAT_EQ(variance.r[0], static_cast<float>(100 + 0.5 * x + 1e-6 * x * x) * boost) << level;
-        EXPECT_FLOAT_EQ(variance.g[3], static_cast<float>(50 + 0.25 * x - 1e-6 * x * x) * boost) << level;
-        EXPECT_FLOAT_EQ(variance.b[7], 10 * boost) << level;
-    }
-}
-
-TEST(NoiseVariance, OfACompositionIsTheWeightedMeanOfItsFrames) {
+TEST(FrameNoise, OfACompositionIsTheWeightedMeanOfItsFrames) {
     std::vector<double> high(65536, 0.25), low(65536, 0.5);
     high[0] = low[0] = 1e-3;
     const NoiseModelOf<double> model = {20, 0.5, 1e-6};
@@ -57,7 +44,7 @@ TEST(NoiseVariance, OfACompositionIsTheWeightedMeanOfItsFrames) {
     }
 }
 
-TEST(NoiseVariance, WeighsFramesByTheBrightestAndTheDarkestChannel) {
+TEST(FrameNoise, WeighsFramesByTheBrightestAndTheDarkestChannel) {
     std::vector<double> high(65536, 1), low(65536, 1);
     high[8000] = 0;  // the first frame is clipped there
     low[25] = 0;     // and the second one black
