@@ -108,6 +108,24 @@ TEST_P(TruePictures, ShowTheScene) {
     EXPECT_GE(patches, 5);
 }
 
+// High sensitivities leave a smaller picture, with nothing around it.
+TEST(TrueEdges, AreAsBrightAsTheMiddle) {
+    for (uint32_t dataFormat : {37u, 39u}) {
+        RealStages stages(dataFormat);
+        EngineUser& user = stages.user;
+        user.camera.captureISO = user.camera.sensorISO = 1600;
+        stages.Photograph(FlatScene());
+        ASSERT_EQ(user.Develop(MODE_OUTPUT_8), 0);
+        const size_t cols = user.record.usWidth / 3, rows = user.record.usHeight / 3, line = (3 * cols + 3) / 4 * 4;
+        ASSERT_EQ(user.output.size(), line * rows);
+        auto green = [&](size_t x, size_t y) { return int{user.output[y * line + 3 * x + 1]}; };
+        const int middle = green(cols / 2, rows / 2);
+        for (size_t x : {size_t{0}, size_t{1}, cols / 2, cols - 1})
+            for (size_t y : {size_t{0}, size_t{1}, rows / 2, rows - 1})
+                EXPECT_NEAR(green(x, y), middle, 1) << x << ", " << y;
+    }
+}
+
 // Loupes and zooms work on a window of the frame.
 TEST(TrueWindows, ShowWhatTheWholePictureShows) {
     for (const auto& [dataFormat, orientation, monochrome] :

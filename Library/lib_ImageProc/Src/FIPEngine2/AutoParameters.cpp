@@ -7,6 +7,7 @@
 #include "Library/lib_PixelProc2/Src/CameraData/CamfileAccess.h"
 #include "Library/lib_PixelProc2/Src/Filters/ResizeImage.h"
 #include "Library/lib_PixelProc2/Src/Preprocess/Binning.h"
+#include "Library/lib_PixelProc2/Src/Preprocess/PreprocessWindow.h"
 #include "Library/lib_PixelProc2/Src/Work/Rounding.h"
 #include "Library/lib_Threading/Src/FHiResTimer.h"
 #include "Library/lib_Util/Src/FDebug.h"
@@ -157,16 +158,23 @@ private:
     Scratch m_Scratch;
 };
 
-// Maps and colours have the work grid, the blue plane that of the sensor.
+// In place. Around what has become of the picture its edge goes on, or the filters to come would drag darkness in.
 void BinPreprocessed(FIPERequestZt7StageAutoParam& request) {
     const WorkGeometry& geometry = request.m_Geometry;
     const Binning binning = GetBinning(static_cast<int>(request.m_uiBinning), geometry.OnWorkGrid(geometry.m_rcActive),
                                        geometry.m_szWork, *request.m_pProfile);
-    DoBinning(*request.m_pPreprocessImage, binning, request.m_Scratch);
-    DoBinning(*request.m_pPreprocessedBlue, binning * geometry.m_iWorkScale, request.m_Scratch);
-    DoBinning(*request.m_pSatMap, binning, request.m_Scratch);
-    DoBinning(*request.m_pGhostMap, binning, request.m_Scratch);
-    DoBinning(*request.m_pRtnxMap, binning, request.m_Scratch);
+    auto bin = [&](auto& picture, const Binning& own) {
+        DoBinning(picture, own, request.m_Scratch);
+        const FRect& active = own.activeArea;
+        ExpandBorders(picture,
+                      FRect(active.GetLeft(), active.GetTop(), active.GetLeft() + active.GetCols() / own.factor,
+                            active.GetTop() + active.GetRows() / own.factor));
+    };
+    bin(*request.m_pPreprocessImage, binning);
+    bin(*request.m_pPreprocessedBlue, binning * geometry.m_iWorkScale);  // has the grid of the sensor
+    bin(*request.m_pSatMap, binning);
+    bin(*request.m_pGhostMap, binning);
+    bin(*request.m_pRtnxMap, binning);
 }
 
 }  // namespace

@@ -1,6 +1,6 @@
 #include "Library/lib_ImageProc/Src/FIPManager2/IPManager2.h"
-#include "Library/lib_ImageProc/Src/FIPManager2/PreprocessWindow.h"
 #include "Library/lib_ImageProc/Src/FIPManager2/ReducedPicture.h"
+#include "Library/lib_PixelProc2/Src/Preprocess/PreprocessWindow.h"
 
 // What the stages work on: the pictures that the preprocessing made, or in a preview, loupe or zoom reduced ones or
 // windows of them. The next step of a slider finds these where they are, and needs the large ones no more.

@@ -2,9 +2,9 @@
 
 #include <type_traits>
 
-#include "Library/lib_ImageProc/Src/FIPManager2/PreprocessWindow.h"
 #include "Library/lib_ImageProc/Src/WorkGeometry.h"
 #include "Library/lib_PixelProc2/Src/Filters/CropSizeRotate.h"
+#include "Library/lib_PixelProc2/Src/Preprocess/PreprocessWindow.h"
 
 template <class Pixel>
 static void Resample(const FPixmapTemplate<Pixel>& source, const FRect& from, FPixmapTemplate<Pixel>& target) {

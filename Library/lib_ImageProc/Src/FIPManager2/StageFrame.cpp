@@ -1,8 +1,8 @@
 #include <algorithm>
 
 #include "Library/lib_ImageProc/Src/FIPManager2/IPManager2.h"
-#include "Library/lib_ImageProc/Src/FIPManager2/PreprocessWindow.h"
 #include "Library/lib_PixelProc2/Src/Parameters/GatherParams.h"
+#include "Library/lib_PixelProc2/Src/Preprocess/PreprocessWindow.h"
 #include "Library/lib_Util/Src/FDebug.h"
 
 uint32_t IPManager2::ScaledPercent(uint32_t percent) const {

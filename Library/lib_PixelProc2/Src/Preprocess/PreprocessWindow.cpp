@@ -1,4 +1,4 @@
-#include "Library/lib_ImageProc/Src/FIPManager2/PreprocessWindow.h"
+#include "Library/lib_PixelProc2/Src/Preprocess/PreprocessWindow.h"
 
 #include <algorithm>
 #include <cmath>
