@@ -108,6 +108,22 @@ TEST_P(TruePictures, ShowTheScene) {
     EXPECT_GE(patches, 5);
 }
 
+TEST(TrueGreys, AreNeutralAndWhereTheyShouldBe) {
+    for (uint32_t dataFormat : {37u, 39u}) {
+        RealStages stages(dataFormat);
+        stages.Photograph(RampScene());
+        EngineUser& user = stages.user;
+        ASSERT_EQ(user.Develop(MODE_OUTPUT_8), 0);
+        const size_t cols = user.record.usWidth, rows = user.record.usHeight, line = (3 * cols + 3) / 4 * 4;
+        ASSERT_EQ(user.output.size(), line * rows);
+        for (size_t x = cols / 16; x < cols; x += cols / 16) {  // where the camera knows the tone curve best
+            const uint8_t* pixel = &user.output[rows / 2 * line + 3 * x];
+            const double grey = 255 * (static_cast<double>(x) + 0.5) / static_cast<double>(cols);
+            for (int c = 0; c < 3; ++c) EXPECT_NEAR(pixel[c], grey, 2) << "at " << x << " of " << dataFormat;
+        }
+    }
+}
+
 // High sensitivities leave a smaller picture, with nothing around it.
 TEST(TrueEdges, AreAsBrightAsTheMiddle) {
     for (uint32_t dataFormat : {37u, 39u}) {
