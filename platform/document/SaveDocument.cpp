@@ -111,11 +111,13 @@ void WritePixels(TIFF* tiff, const Document& document) {
     if (!document.profile.empty())
         TIFFSetField(tiff, TIFFTAG_ICCPROFILE, static_cast<uint32_t>(document.profile.size()), document.profile.data());
     const size_t line = size_t{3} * document.width;
-    for (uint32_t row = 0, strip = 0; row < document.height; row += rowsAStrip, ++strip) {
-        const size_t rows = std::min(rowsAStrip, document.height - row);
-        auto samples = const_cast<uint16_t*>(document.samples.data() + row * line);
+    std::vector<uint16_t> samples(rowsAStrip * line);
+    for (uint32_t first = 0, strip = 0; first < document.height; first += rowsAStrip, ++strip) {
+        const uint32_t rows = std::min(rowsAStrip, document.height - first);
+        for (uint32_t row = 0; row < rows; ++row) document.readRow(first + row, samples.data() + row * line);
         const auto bytes = static_cast<tmsize_t>(rows * line * 2);
-        if (TIFFWriteEncodedStrip(tiff, strip, samples, bytes) != bytes) throw std::runtime_error("the disk is full");
+        if (TIFFWriteEncodedStrip(tiff, strip, samples.data(), bytes) != bytes)
+            throw std::runtime_error("the disk is full");
     }
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <span>
 #include <string>
 #include <vector>
@@ -9,9 +10,9 @@
 struct Document {
     uint32_t width = 0;
     uint32_t height = 0;
-    std::vector<uint16_t> samples;     // red, green and blue of each pixel, row by row
-    std::span<const uint8_t> profile;  // ICC profile of the colours; may be empty
-    std::span<const uint8_t> exif;     // EXIF block from its TIFF header on; may be empty, and is not trusted
+    std::function<void(uint32_t row, uint16_t* samples)> readRow;  // gives red, green and blue of each pixel
+    std::span<const uint8_t> profile;                              // ICC profile of the colours; may be empty
+    std::span<const uint8_t> exif;  // EXIF block from its TIFF header on; may be empty, and is not trusted
 };
 
 // Writes it as a 16-bit TIFF, whole or not at all. Throws std::runtime_error with a sentence when it cannot.

@@ -102,18 +102,15 @@ const char* WhyNot(int answer) {
     }
 }
 
-// The engines hand over blue, green, red.
+// A look at the last develop, whose pixels are blue, green and red.
 Document DocumentOf(const ImageProcess& driver) {
-    Document document{driver.developedWidth, driver.developedHeight, {}, {}, driver.file().exif};
-    const size_t line = size_t{6} * document.width;
-    document.samples.resize(size_t{3} * document.width * document.height);
-    const uint8_t* row = driver.get16bitRGB().data();
-    uint16_t* out = document.samples.data();
-    for (uint32_t y = 0; y < document.height; ++y, row += line + driver.rowPadding) {
-        std::memcpy(out, row, line);
-        for (const uint16_t* end = out + 3 * document.width; out < end; out += 3) std::swap(out[0], out[2]);
-    }
-    return document;
+    const uint32_t width = driver.developedWidth;
+    auto readRow = [&driver, width](uint32_t row, uint16_t* samples) {
+        const size_t line = size_t{6} * width;
+        std::memcpy(samples, driver.get16bitRGB().data() + row * (line + driver.rowPadding), line);
+        for (uint32_t x = 0; x < width; ++x) std::swap(samples[3 * x], samples[3 * x + 2]);
+    };
+    return {width, driver.developedHeight, readRow, {}, driver.file().exif};
 }
 
 // photo.tif, or photo-2.tif where that stands already: somebody may have worked on it.

@@ -14,6 +14,8 @@ namespace {
 
 namespace fs = std::filesystem;
 
+const auto kBlack = [](uint32_t, uint16_t*) {};
+
 // The EXIF block as a camera writes it into a raw file, without the length and the thumbnail around it.
 std::vector<uint8_t> ExifOf(std::endian order) {
     SyntheticCamera camera;
@@ -30,11 +32,11 @@ TEST(SaveDocument, OtherProgramsReadPixelsProfileAndCapture) {
     ASSERT_GT(profile.size(), 128u);
     EXPECT_NE(profile, ReadColorProfile(true, PRODUCT_DIR));
     for (std::endian order : {std::endian::little, std::endian::big}) {
-        Document document{3, 2, {}, profile, {}};
         const std::vector<uint8_t> exif = ExifOf(order);
-        document.exif = exif;
-        for (int i = 0; i < 18; ++i) document.samples.push_back(static_cast<uint16_t>(3600 * i));
-        SaveDocument(document, folder.Path("a.tif"));
+        const auto readRow = [](uint32_t row, uint16_t* samples) {
+            for (uint32_t i = 0; i < 9; ++i) samples[i] = static_cast<uint16_t>(3600 * (9 * row + i));
+        };
+        SaveDocument({3, 2, readRow, profile, exif}, folder.Path("a.tif"));
 
         std::unique_ptr<TIFF, void (*)(TIFF*)> tiff(TIFFOpen(folder.Path("a.tif").c_str(), "r"), TIFFClose);
         ASSERT_TRUE(tiff);
@@ -60,7 +62,7 @@ TEST(SaveDocument, OtherProgramsReadPixelsProfileAndCapture) {
 
 TEST(SaveDocument, LeavesNothingHalfWritten) {
     const TempFolder folder;
-    const Document document{2, 1, std::vector<uint16_t>(6), {}, {}};
+    const Document document{2, 1, kBlack, {}, {}};
     EXPECT_THROW(SaveDocument(document, folder.Path("missing/a.tif")), std::runtime_error);
     std::ofstream(folder.Path("a.tif")) << "old";
     fs::create_directory(folder.Path("b.tif"));  // in the way of the finished file
@@ -76,7 +78,7 @@ TEST(SaveDocument, TakesDamagedCaptureFacts) {
         std::vector<uint8_t> exif = whole;
         exif[i] ^= 0xFF;
         if (i % 3 == 0) exif.resize(i);
-        SaveDocument({1, 1, std::vector<uint16_t>(3), {}, exif}, folder.Path("a.tif"));
+        SaveDocument({1, 1, kBlack, {}, exif}, folder.Path("a.tif"));
     }
 }
 
