@@ -10,7 +10,7 @@
 #include "Library/lib_PixelProc2/Src/Zt7FPPDCorrection/Zt7FPPDCorrection.h"
 #include "bench/BesideOpenCV.h"
 #include "tests/Library/lib_PixelProc2/Src/BadPixelZt7/PlainForms.h"
-#include "tests/Library/lib_PixelProc2/Src/Parameters/Calibration.h"
+#include "tests/kit/Calibration.h"
 
 using namespace FPixelProc2;
 

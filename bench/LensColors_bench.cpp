@@ -6,7 +6,7 @@
 #include "bench/BesideOpenCV.h"
 #include "tests/Library/lib_PixelProc2/Src/ColorAdjustmentFunctions/PlainMultiAxis.h"
 #include "tests/Library/lib_PixelProc2/Src/LensCorrectionTransforms/PlainAberration.h"
-#include "tests/Library/lib_PixelProc2/Src/Parameters/Calibration.h"
+#include "tests/kit/Calibration.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include "tests/Library/lib_PixelProc2/Src/BadPixelZt7/PlainForms.h"
 #include "tests/Library/lib_PixelProc2/Src/BadPixelZt7/Specks.h"
-#include "tests/Library/lib_PixelProc2/Src/Parameters/Calibration.h"
+#include "tests/kit/Calibration.h"
 
 using namespace FPixelProc2;
 

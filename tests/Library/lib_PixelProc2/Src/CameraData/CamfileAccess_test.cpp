@@ -4,34 +4,19 @@
 
 #include <numeric>
 
-#include "tools/camera/CalibrationWriter.h"
+#include "tests/kit/Calibration.h"
 
 namespace {
 
-class CamfileAccess : public testing::Test {
+class CamfileAccess : public testing::Test, protected Calibration {
 protected:
-    template <class T>
-    void Put(const char* name, const std::vector<uint32_t>& sizes, const std::vector<T>& elements) {
-        m_Writer.Matrix<T>(name, sizes, elements);
-    }
     // Counts up from 1.
     void PutFloats(const char* name, const std::vector<uint32_t>& sizes) {
         std::vector<float> elements(std::accumulate(sizes.begin(), sizes.end(), size_t{1}, std::multiplies<>()));
         std::iota(elements.begin(), elements.end(), 1.0f);
         Put(name, sizes, elements);
     }
-    FCamdata& Data() {
-        if (!m_pData) {
-            m_Buffer = m_Writer.Blocks();
-            m_pData = std::make_unique<FCamdata>(m_Buffer.data(), static_cast<unsigned int>(m_Buffer.size()));
-        }
-        return *m_pData;
-    }
-
-private:
-    CalibrationWriter m_Writer;
-    std::vector<uint8_t> m_Buffer;
-    std::unique_ptr<FCamdata> m_pData;
+    const FCamdata& Data() { return *this; }
 };
 
 TEST_F(CamfileAccess, SingleNumbers) {

@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "../Parameters/Calibration.h"
 #include "PlainMultiAxis.h"
+#include "tests/kit/Calibration.h"
 #include "tests/kit/Pictures.h"
 
 namespace {

@@ -5,7 +5,7 @@
 
 #include "Library/lib_PixelProc2/Src/MXDCompose/FrameWeights.h"
 #include "Library/lib_PixelProc2/Src/MXDCompose/MXDCompose.h"
-#include "tests/Library/lib_PixelProc2/Src/Parameters/Calibration.h"
+#include "tests/kit/Calibration.h"
 #include "tests/kit/Pictures.h"
 
 // A series of exposures on its way into one picture. `scale`: pixels of the blue plane for each colour pixel, across

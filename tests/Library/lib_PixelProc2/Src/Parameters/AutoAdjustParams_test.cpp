@@ -2,9 +2,9 @@
 
 #include <gmock/gmock.h>
 
-#include "Calibration.h"
 #include "Library/lib_PixelProc2/Src/Parameters/SensorProfile.h"
 #include "Library/lib_Util/Src/FException.h"
+#include "tests/kit/Calibration.h"
 
 namespace {
 

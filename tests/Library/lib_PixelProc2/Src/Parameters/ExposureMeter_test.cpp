@@ -4,7 +4,7 @@
 
 #include <cmath>
 
-#include "Calibration.h"
+#include "tests/kit/Calibration.h"
 #include "tests/kit/Pictures.h"
 
 namespace {

@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "tests/Library/lib_PixelProc2/Src/Parameters/Calibration.h"
+#include "tests/kit/Calibration.h"
 
 // Adds a stored grid of two gains for each channel: the one given, and 5 more.
 inline void PutGains(Calibration& camera, const std::string& list, double red, double green, double blue) {

@@ -4,8 +4,8 @@
 
 #include <cmath>
 
-#include "Calibration.h"
 #include "Library/lib_Util/Src/FException.h"
+#include "tests/kit/Calibration.h"
 
 namespace {
 

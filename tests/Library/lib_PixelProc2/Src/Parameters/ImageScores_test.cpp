@@ -5,8 +5,8 @@
 #include <cfloat>
 #include <cmath>
 
-#include "Calibration.h"
 #include "Library/lib_PixelProc2/Src/Parameters/StageParams.h"
+#include "tests/kit/Calibration.h"
 
 namespace {
 

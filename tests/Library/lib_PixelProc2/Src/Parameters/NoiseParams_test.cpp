@@ -2,9 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include "Calibration.h"
 #include "Library/lib_Util/Src/FException.h"
 #include "interface/EngineInterface.h"
+#include "tests/kit/Calibration.h"
 
 namespace {
 

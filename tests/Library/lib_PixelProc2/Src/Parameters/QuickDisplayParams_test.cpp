@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "Calibration.h"
+#include "tests/kit/Calibration.h"
 #include "tests/kit/Pictures.h"
 
 namespace {

@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "Calibration.h"
 #include "Library/lib_Util/Src/FException.h"
+#include "tests/kit/Calibration.h"
 
 namespace {
 

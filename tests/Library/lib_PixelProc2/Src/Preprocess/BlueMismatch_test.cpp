@@ -5,7 +5,7 @@
 #include <cstring>
 #include <fstream>
 
-#include "tests/Library/lib_PixelProc2/Src/Parameters/Calibration.h"
+#include "tests/kit/Calibration.h"
 #include "tests/kit/Pictures.h"
 #include "tests/kit/TempFolder.h"
 

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "tests/Library/lib_PixelProc2/Src/Parameters/Calibration.h"
+#include "tests/kit/Calibration.h"
 #include "tests/kit/Pictures.h"
 
 namespace {

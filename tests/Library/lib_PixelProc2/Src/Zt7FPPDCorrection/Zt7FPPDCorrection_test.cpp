@@ -6,7 +6,7 @@
 #include <memory>
 #include <string>
 
-#include "tests/Library/lib_PixelProc2/Src/Parameters/Calibration.h"
+#include "tests/kit/Calibration.h"
 #include "tests/kit/Pictures.h"
 
 using FPixelProc2::FBadPixelLumaZt7;
