@@ -27,4 +27,14 @@ set(BDATA_FOLDER "/Library/Application Support/Adobe/Plug-Ins/CC/Kesta/BData" CA
 
 set(VOLUMES_FOLDER "/media" CACHE STRING "where all volumes but the start-up volume are mounted, a folder each")
 
+# The cipher keeps nobody out: whoever has an engine has its key.
+set(GPU_KERNEL_DIR "GData" CACHE STRING "where the GPU's programs lie; relative to the engine's folder")
+set(GPU_KERNEL_KEY "evening light over still water, and a boat far out" CACHE STRING
+    "what their text is enciphered with: 50 characters")
+set(GPU_KERNEL_XOR 90 CACHE STRING "of the same cipher: a number up to 255")
+string(LENGTH "${GPU_KERNEL_KEY}" key_length)
+if(NOT key_length EQUAL 50)
+  message(FATAL_ERROR "GPU_KERNEL_KEY must have 50 characters, not ${key_length}")
+endif()
+
 configure_file(cmake/BuildSettings.h.in generated/BuildSettings.h @ONLY)

@@ -1,4 +1,7 @@
 #include "Library/lib_OpenCLApp/Src/GPUAvailable.h"
 
-// The stages run on the processor only: no device can take them.
-void CheckGPUAvailable(FPixelProc2::GPUAvailableParams& params, char*) { params.result = 0; }
+#include "Library/lib_OpenCLApp/Src/OpenCLApp.h"
+
+void CheckGPUAvailable(FPixelProc2::GPUAvailableParams& params, const char* logPath) {
+    params.result = openCLApp.Prepare(params.platformIndex, params.deviceIndex, logPath) == 0;
+}

@@ -12,5 +12,5 @@ struct GPUAvailableParams {
 
 }  // namespace FPixelProc2
 
-// Whether the stages can run on that device. `logPath` names the GPU log.
-void CheckGPUAvailable(FPixelProc2::GPUAvailableParams& params, char* logPath);
+// Whether the stages can run on that device. `logPath` names the GPU log. A device that is ready stays the one in use.
+void CheckGPUAvailable(FPixelProc2::GPUAvailableParams& params, const char* logPath);

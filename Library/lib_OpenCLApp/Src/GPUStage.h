@@ -1,0 +1,113 @@
+#pragma once
+
+#include <array>
+#include <string>
+
+#include "Library/lib_OpenCLApp/Src/OpenCLApp.h"
+#include "Library/lib_PixelProc2/Src/Color/FColor.h"
+#include "Library/lib_PixelProc2/Src/Pixmaps/FPixmap.h"
+#include "Library/lib_Util/Src/FRect.h"
+
+// Memory of the device.
+struct GPUBuffer {
+    GPUMemory memory;
+    size_t bytes = 0;
+};
+
+// Stands for a buffer that a kernel does without.
+struct GPUNoBuffer {};
+
+// The vector types of kernels: float4, float8, float16, int2, int4.
+template <size_t n>
+using GPUFloats = std::array<float, n>;
+template <size_t n>
+using GPUInts = std::array<int32_t, n>;
+
+template <class Color>
+GPUFloats<4> GPUColor(const Color& c) {
+    return {static_cast<float>(c.r), static_cast<float>(c.g), static_cast<float>(c.b), 0};
+}
+
+// What a stage does on the device: it owns the queue, and runs the kernels of a program one after the other. All calls
+// wait until the device is done. A failure writes to the GPU log what failed, and throws GPUFailure; whoever holds
+// buffers loses them then.
+class GPUStage {
+public:
+    // `marker` is the code word of the stage in the log.
+    GPUStage(OpenCLApp& app, const char* program, const char* marker);
+
+    // New memory, its content undefined or a copy. `name` and `kernel`, for which it is, go to the log.
+    GPUBuffer Create(const char* kernel, const char* name, size_t bytes) const;
+    GPUBuffer Create(const char* kernel, const char* name, const void* data, size_t bytes) const;
+    template <class Pixel>
+    GPUBuffer Create(const char* kernel, const char* name, const FPixmapTemplate<Pixel>& image) const {
+        GPUBuffer buffer = Create(kernel, name, BytesOf(image));
+        MoveRows(buffer, image, true);
+        return buffer;
+    }
+
+    // Both pictures have the same size.
+    template <class Pixel>
+    void Download(const GPUBuffer& from, const FPixmapTemplate<Pixel>& to) const {
+        MoveRows(from, to, false);
+    }
+
+    // Runs a kernel for each pixel of a picture of that size. An argument is a GPUBuffer, a float, an int32_t, a
+    // uint32_t, a bool, which the kernel gets as a uchar, or a GPUFloats or GPUInts.
+    template <class... Args>
+    void Run(const char* kernel, const FSize& size, const Args&... args) const {
+        const GPUKernel object = CreateKernel(kernel);
+        cl_uint index = 0;
+        int status = CL_SUCCESS;
+        (..., (status |= SetArgument(object.get(), index++, args)));
+        Check(status, kernel, "Set Kernel Argument");
+        Enqueue(object.get(), kernel, size);
+    }
+
+private:
+    static int Set(cl_kernel kernel, cl_uint index, size_t size, const void* value) {
+        return FindOpenCL()->SetKernelArg(kernel, index, size, value);
+    }
+    static int SetArgument(cl_kernel kernel, cl_uint index, const GPUBuffer& buffer) {
+        const cl_mem memory = buffer.memory.get();
+        return Set(kernel, index, sizeof memory, &memory);
+    }
+    static int SetArgument(cl_kernel kernel, cl_uint index, const GPUNoBuffer&) {
+        return Set(kernel, index, sizeof(cl_mem), nullptr);
+    }
+    static int SetArgument(cl_kernel kernel, cl_uint index, bool value) { return Set(kernel, index, 1, &value); }
+    static int SetArgument(cl_kernel kernel, cl_uint index, float value) { return Set(kernel, index, 4, &value); }
+    static int SetArgument(cl_kernel kernel, cl_uint index, int32_t value) { return Set(kernel, index, 4, &value); }
+    static int SetArgument(cl_kernel kernel, cl_uint index, uint32_t value) { return Set(kernel, index, 4, &value); }
+    template <class T, size_t n>
+    static int SetArgument(cl_kernel kernel, cl_uint index, const std::array<T, n>& vector) {
+        return Set(kernel, index, sizeof vector, vector.data());
+    }
+    template <class T>
+    static int SetArgument(cl_kernel, cl_uint, const T&) = delete;  // a double, say
+
+    template <class Pixel>
+    static size_t BytesOf(const FPixmapTemplate<Pixel>& image) {
+        return sizeof(Pixel) * static_cast<size_t>(image.GetCols()) * static_cast<size_t>(image.GetRows());
+    }
+    // On the device rows have no padding.
+    template <class Pixel>
+    void MoveRows(const GPUBuffer& buffer, const FPixmapTemplate<Pixel>& image, bool toDevice) const {
+        const size_t row = sizeof(Pixel) * static_cast<size_t>(image.GetCols());
+        if (static_cast<size_t>(image.GetBytesPerLine()) == row) {
+            return Move(buffer, 0, image.GetBuffer(), BytesOf(image), toDevice);
+        }
+        for (int y = 0; y < image.GetRows(); ++y) {
+            Move(buffer, row * static_cast<size_t>(y), image.GetRowPtr(y), row, toDevice);
+        }
+    }
+    void Move(const GPUBuffer& buffer, size_t offset, void* memory, size_t bytes, bool toDevice) const;
+
+    GPUKernel CreateKernel(const char* name) const;
+    void Enqueue(cl_kernel object, const char* kernel, const FSize& size) const;
+    void Check(int status, const char* kernel, const char* call) const;
+
+    OpenCLApp& m_App;
+    GPUQueue m_Queue;
+    cl_program m_Program = nullptr;
+};

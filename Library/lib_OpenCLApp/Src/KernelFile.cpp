@@ -1,0 +1,78 @@
+#include "Library/lib_OpenCLApp/Src/KernelFile.h"
+
+#include <cstring>
+#include <fstream>
+#include <iterator>
+#include <optional>
+
+#include "BuildSettings.h"
+#include "Library/lib_Util/Src/FDebug.h"
+
+namespace {
+
+std::optional<std::string> ReadFile(const std::string& path) {
+    std::ifstream file(path, std::ios::binary);
+    if (!file) return std::nullopt;
+    std::string bytes((std::istreambuf_iterator<char>(file)), {});
+    if (file.bad()) return std::nullopt;
+    return bytes;
+}
+
+constexpr size_t kKeyLength = sizeof GPU_KERNEL_KEY - 1;
+
+}  // namespace
+
+std::string Encipher(std::string text) {
+    for (size_t i = 0; i < text.size(); ++i) {
+        text[i] = static_cast<char>((text[i] + GPU_KERNEL_KEY[i % kKeyLength]) ^ GPU_KERNEL_XOR);
+    }
+    return text;
+}
+
+std::string Decipher(std::string bytes) {
+    for (size_t i = 0; i < bytes.size(); ++i) {
+        bytes[i] = static_cast<char>((bytes[i] ^ GPU_KERNEL_XOR) - GPU_KERNEL_KEY[i % kKeyLength]);
+    }
+    return bytes;
+}
+
+int KernelFile::LoadSourceFile() {
+    if (m_sourceFileName.empty()) {
+        FDebugPrintf("source kernel file name is not assigned");
+        return NOT_NAMED;
+    }
+    std::optional<std::string> bytes = ReadFile(m_sourceFileName);
+    if (!bytes) return NOT_READABLE;
+    m_source = Decipher(*std::move(bytes));
+    return 0;
+}
+
+int KernelFile::LoadBinaryFile() {
+    if (m_binaryFileName.empty()) {
+        FDebugPrintf("binary kernel file name is not assigned");
+        return NOT_NAMED;
+    }
+    const std::optional<std::string> bytes = ReadFile(m_binaryFileName);
+    if (!bytes) return NOT_READABLE;
+
+    // A count, then a device and a length for each binary, then the binaries: little-endian numbers of 8 bytes.
+    const size_t size = bytes->size();
+    const auto numberAt = [&](size_t offset) {
+        uint64_t number;
+        std::memcpy(&number, bytes->data() + offset, sizeof number);
+        return number;
+    };
+    if (size < 8 || numberAt(0) > (size - 8) / 16) return NOT_READABLE;
+    const size_t count = numberAt(0);
+    std::vector<Binary> binaries(count);
+    size_t offset = 8 + 16 * count;
+    for (size_t i = 0; i < count; ++i) {
+        const uint64_t length = numberAt(16 + 16 * i);
+        if (length > size - offset) return NOT_READABLE;
+        binaries[i].device = reinterpret_cast<cl_device_id>(numberAt(8 + 16 * i));
+        binaries[i].code.assign(bytes->data() + offset, bytes->data() + offset + length);
+        offset += length;
+    }
+    m_Binaries = std::move(binaries);
+    return 0;
+}

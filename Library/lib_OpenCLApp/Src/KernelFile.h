@@ -1,0 +1,31 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "Library/lib_OpenCLApp/Src/OpenCLLibrary.h"
+
+// The program of a GPU stage as it lies on disk: its source, enciphered, or what a device made of it before. The cipher
+// keeps nobody out; its key is in the build settings.
+struct KernelFile {
+    enum { NOT_NAMED = -1, NOT_READABLE = -100 };
+
+    struct Binary {
+        cl_device_id device;
+        std::vector<unsigned char> code;
+    };
+
+    std::string m_sourceFileName;
+    std::string m_binaryFileName;
+    std::string m_source;
+    std::vector<Binary> m_Binaries;
+
+    // Both return 0, or one of the above with nothing changed.
+    int LoadSourceFile();
+    // A file that is shorter than its own table says is not readable.
+    int LoadBinaryFile();
+};
+
+// Turns a program's text into the bytes of its file. What it makes of those is the text again.
+std::string Encipher(std::string text);
+std::string Decipher(std::string bytes);

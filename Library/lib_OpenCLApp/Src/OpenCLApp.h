@@ -1,0 +1,60 @@
+#pragma once
+
+#include <map>
+#include <string>
+
+#include "Library/lib_OpenCLApp/Src/DeviceInfo.h"
+#include "Library/lib_OpenCLApp/Src/KernelFile.h"
+#include "Library/lib_OpenCLApp/Src/OpenCLLibrary.h"
+
+// The device that this engine develops on, and the programs built for it. One request at a time uses it.
+class OpenCLApp {
+public:
+    OpenCLApp();
+
+    // Makes the device of that place in the list of that platform ready, unless one is. Returns 0 when stages can run
+    // on it; else a negative status, and nothing is kept.
+    int Prepare(int platformId, int deviceId, const std::string& logPath);
+    // After a failure: the next request starts anew.
+    void CleanContext();
+
+    cl_context GetContext() const { return m_context.get(); }
+    cl_device_id GetDevice() const { return m_device; }
+    const DeviceInfo& GetDeviceInfo() const { return m_deviceInfo; }
+
+    // The program of that name, built at its first use. Throws GPUFailure.
+    cl_program GetProgram(const std::string& name);
+    // Both leave `program` empty when they fail, and return the status of OpenCL.
+    int CreateProgramWithSource(GPUProgram& program, const KernelFile& file);
+    int CreateProgramWithBinary(GPUProgram& program, const KernelFile& file);
+
+    void SetKernelFolder(const std::string& folder) { m_sKernelFolder = folder; }
+
+    // Writes a line to the GPU log.
+    void Log(const char* format, ...) const __attribute__((format(printf, 2, 3)));
+
+private:
+    int SetupCL(int platformId, int deviceId);
+    int GetPlatform(int platformId);
+    int CreateContext();
+    int ChooseDevice(int deviceId);
+    int Build(GPUProgram& program, const char* from);
+
+    cl_platform_id m_platform = nullptr;
+    GPUContext m_context;
+    cl_device_id m_device = nullptr;
+    DeviceInfo m_deviceInfo;
+    std::map<std::string, GPUProgram> m_Programs;  // goes before the context
+    std::string m_sKernelFolder;
+    std::string m_sGPULogPath;
+};
+
+extern OpenCLApp openCLApp;
+
+// A step on the device failed with that status; the log says which.
+struct GPUFailure {
+    int status;
+};
+
+// Writes a failure to the GPU log.
+void CheckOpenCLStatus(int status, const std::string& message);

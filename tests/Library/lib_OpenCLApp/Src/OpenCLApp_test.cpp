@@ -1,0 +1,92 @@
+#include "Library/lib_OpenCLApp/Src/OpenCLApp.h"
+
+#include <gtest/gtest.h>
+
+#include <fstream>
+
+#include "Library/lib_OpenCLApp/Src/GPUAvailable.h"
+#include "tests/kit/TempFolder.h"
+#include "tests/kit/TestGPU.h"
+
+namespace {
+
+uint8_t IsAvailable(int8_t platform, int8_t device) {
+    openCLApp.CleanContext();
+    FPixelProc2::GPUAvailableParams params = {7, device, platform};
+    CheckGPUAvailable(params, "");
+    return params.result;
+}
+
+TEST(OpenCLApp, TakesADeviceThatIsThereAndHasTheMemory) {
+    OpenCLLayer& layer = PretendGPU();
+    EXPECT_EQ(IsAvailable(0, 0), 1);
+    EXPECT_NE(openCLApp.GetDeviceInfo().Text(CL_DEVICE_NAME), "");
+    EXPECT_EQ(openCLApp.GetDeviceInfo().MaxWorkItemSizes().size(), 3u);
+
+    EXPECT_EQ(IsAvailable(0, 1), 0);
+    EXPECT_EQ(IsAvailable(0, -1), 0);
+    EXPECT_EQ(IsAvailable(9, 0), 0);
+    layer.memory = 1'000'000'000;
+    EXPECT_EQ(IsAvailable(0, 0), 0);
+    layer.memory = 1'000'000'001;
+    EXPECT_EQ(IsAvailable(0, 0), 1);
+    layer.memory = 0;
+    layer.noDevice = true;
+    EXPECT_EQ(IsAvailable(0, 0), 0);
+    layer.noDevice = false;
+    EXPECT_EQ(layer.contexts, 0);
+}
+
+GPUProgram Compile(OpenCLApp& app, const std::string& source) {
+    KernelFile file;
+    file.m_source = source;
+    GPUProgram program;
+    const int status = app.CreateProgramWithSource(program, file);
+    EXPECT_EQ(status == CL_SUCCESS, program != nullptr);
+    return program;
+}
+
+TEST(OpenCLApp, BuildsProgramsFromTextAndFromWhatADeviceMadeOfIt) {
+    OpenCLApp& app = TestGPU();
+    EXPECT_FALSE(Compile(app, "kernel void Broken(global float* x) { x[0] = ; }"));
+    const GPUProgram program = Compile(app, "kernel void Two(global float* x) { x[0] = 2; }");
+    ASSERT_TRUE(program);
+
+    uint64_t size = 0;
+    ASSERT_EQ(FindOpenCL()->GetProgramInfo(program.get(), CL_PROGRAM_BINARY_SIZES, sizeof size, &size, nullptr), 0);
+    std::string code(size, '\0');
+    char* place = code.data();
+    ASSERT_EQ(FindOpenCL()->GetProgramInfo(program.get(), CL_PROGRAM_BINARIES, sizeof place, &place, nullptr), 0);
+    const TempFolder folder;
+    KernelFile file;
+    file.m_binaryFileName = folder.Path("Two");
+    const auto write = [&](uint64_t count, uint64_t length) {
+        const uint64_t head[] = {count, reinterpret_cast<uint64_t>(app.GetDevice()), length};
+        std::ofstream(file.m_binaryFileName, std::ios::binary).write(reinterpret_cast<const char*>(head), sizeof head)
+            << code;
+        return file.LoadBinaryFile();
+    };
+    EXPECT_EQ(write(1, size + 1), KernelFile::NOT_READABLE);
+    EXPECT_EQ(write(uint64_t{1} << 60, size), KernelFile::NOT_READABLE);
+    EXPECT_EQ(write(1, size), 0);
+    GPUProgram again;
+    EXPECT_EQ(app.CreateProgramWithBinary(again, file), 0);
+    EXPECT_TRUE(again);
+}
+
+TEST(KernelFile, ReadsWhatTheBuildEnciphered) {
+    const TempFolder folder;
+    std::string text = "a program longer than the key, with every byte:";
+    for (int i = 0; i < 256; ++i) text += static_cast<char>(i);
+    KernelFile file;
+    EXPECT_EQ(file.LoadSourceFile(), KernelFile::NOT_NAMED);
+    file.m_sourceFileName = folder.Path("program");
+    EXPECT_EQ(file.LoadSourceFile(), KernelFile::NOT_READABLE);
+    const std::string bytes = Encipher(text);
+    EXPECT_EQ(bytes.find("program"), bytes.npos);
+    std::ofstream(file.m_sourceFileName, std::ios::binary) << bytes;
+    EXPECT_EQ(file.LoadSourceFile(), 0);
+    EXPECT_EQ(file.m_source, text);
+}
+
+}  // namespace

@@ -1,0 +1,31 @@
+#include "tests/kit/TestGPU.h"
+
+#include <dlfcn.h>
+
+#include <cstdlib>
+#include <filesystem>
+#include <stdexcept>
+
+// The OpenCL of the processor keeps its compiler's memory to the end.
+extern "C" const char* __lsan_default_suppressions() { return "leak:libpocl\nleak:libLLVM\nleak:libclang\n"; }
+
+OpenCLLayer& PretendGPU() {
+    static OpenCLLayer& layer = []() -> OpenCLLayer& {
+        setenv("OPENCL_LAYERS", OPENCL_LAYER, 1);
+        std::filesystem::create_directories(OPENCL_CACHE);
+        setenv("POCL_CACHE_DIR", OPENCL_CACHE, 1);
+        void* library = dlopen(OPENCL_LAYER, RTLD_NOW | RTLD_LOCAL);
+        if (!library || !FindOpenCL()) throw std::runtime_error("this machine has no OpenCL");
+        // The first call may not be made by two threads.
+        FindOpenCL()->GetPlatformIDs(0, nullptr, nullptr);
+        return *static_cast<OpenCLLayer*>(dlsym(library, "openCLLayer"));
+    }();
+    return layer;
+}
+
+OpenCLApp& TestGPU() {
+    PretendGPU();
+    openCLApp.SetKernelFolder(GPU_PROGRAMS);
+    if (openCLApp.Prepare(0, 0, {}) != 0) throw std::runtime_error("the GPU cannot be used");
+    return openCLApp;
+}
