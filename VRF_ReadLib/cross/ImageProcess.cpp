@@ -6,6 +6,7 @@
 #include <cstring>
 #include <new>
 
+#include "Library/lib_Util/Src/Rationals.h"
 #include "VRF_ReadLib/cross/ClassImageProcessingConst.h"
 #include "VRF_ReadLib/cross/Compatible.h"
 #include "VRF_ReadLib/cross/FieldReader.h"
@@ -33,10 +34,14 @@ void ClipCrop(tagAdjustmentParameters& record, uint16_t width, uint16_t height) 
     record.usHeight = record.usCropBottom - record.usCropTop;
 }
 
+const tagDllCapabilityData::Triple& FillLight(const tagDllCapabilityData& capability, bool monochrome) {
+    return capability.aField15[monochrome ? 12 : 6];
+}
+
 // The user's fill light in the steps of the engine, within its limits.
 void SetFillLight(tagAdjustmentParameters& record, const tagDllCapabilityData& capability, float fillLight) {
     const bool monochrome = record.usProcessMode == 1;
-    const auto& [maximum, minimum, step] = capability.aField15[monochrome ? 12 : 6];
+    const auto& [maximum, minimum, step] = FillLight(capability, monochrome);
     float steps = std::trunc(fillLight * static_cast<float>(step.iDenominator));
     steps = std::fmin(std::fmax(steps, static_cast<float>(minimum.iNumerator)), static_cast<float>(maximum.iNumerator));
     (monochrome ? record.srMonoFillLight : record.srColorFillLight) = {static_cast<int32_t>(steps), step.iDenominator};
@@ -197,6 +202,12 @@ int ImageProcess::setFileBase() {
     record.usOption124 = record.usOption125 = 0;
     record.bAutoFirstStrip = 0;
     return work.Return();
+}
+
+ImageProcess::Range ImageProcess::getFillLightRange() const {
+    if (!m_engine) return {};
+    const auto& [maximum, minimum, step] = FillLight(m_engine->capability, false);
+    return {static_cast<float>(SRAT2FLOAT(minimum)), static_cast<float>(SRAT2FLOAT(maximum))};
 }
 
 tagAdjustmentParameters ImageProcess::Adjustments(int baseSetting, float fillLight) const {

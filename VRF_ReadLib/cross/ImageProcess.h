@@ -19,7 +19,7 @@ enum E_DEVELOP_PURPOSE {
 };
 
 // The develop driver of one import: starts the libraries, reads a file, develops it as often as asked. Its operations
-// must not overlap.
+// must not overlap, and only one driver may have a file at a time: to the engines all of them are the same window.
 class ImageProcess {
 public:
     ImageProcess() = default;
@@ -54,7 +54,14 @@ public:
     const ImageFileInfo& file() const { return m_file; }
     bool hasSavedAdjustments() const { return m_savedAdjustments; }
 
-    ProgressCallback progress = [](int) { return 0; };  // gets percentages; an answer of 1 cancels the develop
+    // The fill light that the file's engine offers; nothing but 0 without a file.
+    struct Range {
+        float minimum = 0, maximum = 0;
+    };
+    Range getFillLightRange() const;
+
+    static int progressBarCallBackPreliminary(int) { return 0; }                // lets every develop run to its end
+    ProgressCallback progress = &ImageProcess::progressBarCallBackPreliminary;  // gets percentages; 1 cancels
 
 private:
     int setFileBase();
