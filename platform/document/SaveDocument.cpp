@@ -3,14 +3,12 @@
 #include <tiffio.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cstring>
 #include <filesystem>
-#include <fstream>
-#include <iterator>
 #include <memory>
 #include <stdexcept>
 
-#include "BuildSettings.h"
 #include "platform/document/ExifBlock.h"
 
 namespace {
@@ -157,10 +155,4 @@ void SaveDocument(const Document& document, const std::string& path) {
         fs::remove(unfinished, ignored);
         throw std::runtime_error(path + " cannot be written: " + error.what());
     }
-}
-
-std::vector<uint8_t> ReadColorProfile(bool adobeRGB, const std::string& pluginFolder) {
-    const char* name = adobeRGB ? "AdobeRGB1998.icc" : "sRGB Color Space Profile.icm";
-    std::ifstream file(fs::path(pluginFolder) / PROFILE_FOLDER / name, std::ios::binary);
-    return {std::istreambuf_iterator<char>(file), {}};
 }

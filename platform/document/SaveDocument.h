@@ -4,7 +4,6 @@
 #include <functional>
 #include <span>
 #include <string>
-#include <vector>
 
 // A finished picture as an editor holds it.
 struct Document {
@@ -17,6 +16,3 @@ struct Document {
 
 // Writes it as a 16-bit TIFF, whole or not at all. Throws std::runtime_error with a sentence when it cannot.
 void SaveDocument(const Document& document, const std::string& path);
-
-// The colour profile for pictures in Adobe RGB or in sRGB; empty when it is missing.
-std::vector<uint8_t> ReadColorProfile(bool adobeRGB, const std::string& pluginFolder);

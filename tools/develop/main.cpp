@@ -10,6 +10,7 @@
 
 #include "VRF_ReadLib/cross/CameraCodes.h"
 #include "VRF_ReadLib/cross/ImageProcess.h"
+#include "platform/document/ColorProfile.h"
 #include "platform/document/SaveDocument.h"
 #include "tools/camera/SyntheticCamera.h"
 

@@ -7,6 +7,7 @@
 #include <fstream>
 #include <memory>
 
+#include "platform/document/ColorProfile.h"
 #include "tests/kit/TempFolder.h"
 #include "tools/camera/SyntheticCamera.h"
 
