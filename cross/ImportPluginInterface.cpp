@@ -1,0 +1,124 @@
+#include "cross/ImportPluginInterface.h"
+
+#include <QString>
+
+#include "VRF_ReadLib/cross/CameraCodes.h"
+#include "cross/DocumentFacts.h"
+#include "cross/ImportPluginScripting.h"
+#include "cross/RowDelivery.h"
+
+void ImportPluginInterface::PluginMain(int16_t step, AcquireRecord* record, HostHandle* data, int16_t* result) try {
+    if (!record) return;
+    if (step == ImportAbout) {
+        if (StartWindows() != 0) return;
+        LocaleInit();
+        ShowAbout();
+        if (!m_pImgProc) EndWindows();
+        return;
+    }
+    *result = 0;
+    const LockedGlobals locked(*record, *data, *result);
+    if (!locked.get()) {
+        *result = HostMemoryShort;
+        return;
+    }
+    Globals& globals = *locked.get();
+    switch (step) {
+        case ImportPrepare:
+            return DoPrepare(globals);
+        case ImportStart:
+            return DoStart(globals);
+        case ImportContinue:
+            return DoContinue(globals);
+        case ImportFinish:
+            return DoFinish(globals);
+        case ImportFinalize:
+            return DoFinalize(globals);
+    }
+} catch (...) {
+    if (result) *result = HostFailure;
+}
+
+void ImportPluginInterface::DoPrepare(Globals& globals) {
+    EndImport();  // the host may have dropped the one before
+    globals.record->maxData = 0;
+    globals.record->wantFinalize = true;
+    if (!globals.record->buffers || StartWindows() != 0 || ChooseFile() != 0) {
+        *globals.result = HostCancelled;
+        return EndImport();
+    }
+    OpenScriptParams(globals);
+}
+
+// With everything that it needs started. Answers 0 when the user wants to have the picture.
+int ImportPluginInterface::ChooseFile() {
+    if (LocaleInit() != 0) {
+        ShowMessage(TextCannotOpen);
+        return -1;
+    }
+    const std::string temporaryFolder = GetTempDirectory();
+    if (temporaryFolder.empty()) return -1;
+    m_pImgProc = std::make_unique<ImageProcess>();
+    if (m_pImgProc->initDll(temporaryFolder, m_sFolder) != 0) return -1;
+    if (DoFileSelect(m_sPath) != 0) return -1;
+    return GetFillLight(m_iBaseSetting, m_fFillLight, *m_pImgProc);
+}
+
+int ImportPluginInterface::Develop(bool withProgress) {
+    if (!m_pImgProc) return -1;
+    if (withProgress) ShowProgress(true);  // without a window the develop goes on
+    SetProgressCallback(*m_pImgProc);
+    const int answer = m_pImgProc->process(m_iBaseSetting, m_fFillLight, E_DEVELOP_16BIT);
+    if (withProgress) ShowProgress(false);
+    return answer;
+}
+
+void ImportPluginInterface::DoStart(Globals& globals) {
+    AcquireRecord& record = *globals.record;
+    globals.acquireAgain = record.acquireAgain = false;
+    ReadScriptParams(globals);
+    if (Develop(globals.dialogs) != 0) {
+        *globals.result = HostCancelled;
+        CloseScriptParams(globals);
+        record.wantFinalize = true;
+        return;
+    }
+    if (!record.canFinalize) CloseScriptParams(globals);
+
+    m_sDocumentName = QString::fromStdString(m_sPath.substr(m_sPath.rfind('/') + 1)).toStdU16String();
+    record.documentName = m_sDocumentName.c_str();
+    record.alpha = globals.alpha;
+    record.data = nullptr;
+    DescribePixels(record, globals.imageMode, m_pImgProc->developedWidth, m_pImgProc->developedHeight);
+    HandOverProfile(record, getColorSpaceFromTag(m_pImgProc->file()) == 2, m_sFolder);
+    HandOverExif(record, m_pImgProc->file().exif);
+}
+
+void ImportPluginInterface::DoContinue(Globals& globals) {
+    AcquireRecord& record = *globals.record;
+    *globals.result = m_pImgProc ? DeliverRows(globals, {m_pImgProc->get16bitRGB(), m_pImgProc->rowPadding})
+                                 : static_cast<int16_t>(HostCancelled);
+    if (*globals.result != 0) return;
+    record.top = record.left = record.bottom = record.right = 0;
+    record.acquireAgain = false;
+    record.wantFinalize = true;
+}
+
+void ImportPluginInterface::DoFinish(Globals& globals) {
+    globals.record->acquireAgain = globals.acquireAgain;
+    CreateDescriptor(globals);
+    if (globals.record->canFinalize) return;
+    CheckAndWriteScriptParams(globals);
+    EndImport();
+}
+
+void ImportPluginInterface::DoFinalize(Globals& globals) {
+    EndImport();
+    CloseScriptParams(globals);
+    CheckAndWriteScriptParams(globals);
+}
+
+void ImportPluginInterface::EndImport() {
+    m_pImgProc.reset();
+    EndWindows();
+}
