@@ -1,0 +1,51 @@
+#include "cross/TavThreadBase.h"
+
+void TavThreadBase::StartThreadJob() {
+    {
+        const std::lock_guard guard(m_lock);
+        m_bTerminate = false;
+    }
+    m_wakeUp.notify_one();
+    if (!m_thread.joinable()) m_thread = std::thread(&TavThreadBase::RunInternal, this);
+}
+
+void TavThreadBase::RequestJobCancel() {
+    const std::lock_guard guard(m_lock);
+    m_bCancel = m_bRunning;
+}
+
+bool TavThreadBase::IsJobCanceled() const {
+    const std::lock_guard guard(m_lock);
+    return m_bCancel;
+}
+
+void TavThreadBase::StopThread() {
+    if (!m_thread.joinable()) return;
+    {
+        const std::lock_guard guard(m_lock);
+        m_bTerminate = true;
+        m_bCancel = m_bRunning;
+    }
+    m_wakeUp.notify_one();
+    m_thread.join();
+}
+
+void TavThreadBase::RunInternal() {
+    std::unique_lock guard(m_lock);
+    while (!m_bTerminate) {
+        if (!IsNextJob()) {
+            m_wakeUp.wait(guard);
+            continue;
+        }
+        m_bRunning = true;
+        guard.unlock();
+        DoThreadJob();
+        guard.lock();
+        m_bRunning = false;
+        if (!m_bCancel && !m_bTerminate) {
+            QMetaObject::invokeMethod(
+                &m_notices, [this] { OnJobCompleted(); }, Qt::QueuedConnection);
+        }
+        m_bCancel = false;
+    }
+}

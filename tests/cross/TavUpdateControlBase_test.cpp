@@ -1,0 +1,116 @@
+#include "cross/TavUpdateControlBase.h"
+
+#include <gtest/gtest.h>
+
+#include <QTest>
+#include <semaphore>
+
+#include "tests/kit/ScriptedPlugin.h"
+#include "tests/kit/Windows.h"
+
+namespace {
+
+struct Control : TavUpdateControlBase {
+    using TavUpdateControlBase::TavUpdateControlBase;
+    ~Control() override { StopThread(); }
+    void InvalidatePreview() override { ++shown; }
+    int shown = 0;
+};
+
+// An engine whose develops last until the test lets them go on.
+class PreviewTest : public testing::Test, protected ScriptedPlugin {
+protected:
+    PreviewTest() {
+        engine->change = [this](tagAdjustmentParameters& record) {
+            developed.push_back(record.srColorFillLight.iNumerator);
+            begun.release();
+            if (slow) mayEnd.acquire();
+        };
+        EXPECT_EQ(driver.initDll(folder.Path("Temp"), folder.Path()), 0);
+        EXPECT_EQ(driver.setFile(TakePicture(folder, "a.vrf")), 0);
+        control = std::make_unique<Control>(driver);
+    }
+
+    void Ask(int fillLight) { control->UpdateDevelopParam({E_BASE_DEFAULT, Tenths(fillLight), 60, 40}); }
+    bool Shows(int fillLight) {
+        return QTest::qWaitFor([&] { return control->GetResultParam().fillLight == Tenths(fillLight); });
+    }
+    static float Tenths(int fillLight) { return static_cast<float>(fillLight) / 10; }
+
+    std::atomic<bool> slow = false;
+    std::counting_semaphore<> begun{0}, mayEnd{0};
+    std::vector<int> developed;  // the fill light of each
+    ImageProcess driver;
+    std::unique_ptr<Control> control;
+};
+
+TEST_F(PreviewTest, EndsWithTheLastOfManyRequests) {
+    slow = true;
+    Ask(1);
+    begun.acquire();
+    for (int i = 2; i <= 15; ++i) Ask(i);
+    slow = false;
+    mayEnd.release();
+    ASSERT_TRUE(Shows(15));
+    EXPECT_EQ(developed, (std::vector{1, 15}));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return control->shown > 0; }));
+    EXPECT_EQ(control->shown, 1);  // the first one was cancelled
+    EXPECT_EQ(control->GetResultBitmap().size(), QSize(16, 12));
+}
+
+// Each request comes while the one before is being developed, as when one drags a slider for long.
+TEST_F(PreviewTest, FollowsRequestsThatNeverPause) {
+    slow = true;
+    Ask(1);
+    for (int i = 2; i <= 11; ++i) {
+        begun.acquire();
+        Ask(i);
+        mayEnd.release();
+    }
+    slow = false;
+    mayEnd.release();
+    ASSERT_TRUE(Shows(11));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return control->shown >= 6; })) << control->shown;
+}
+
+TEST_F(PreviewTest, AReturnToWhatIsShownEndsTheDevelopUnderWay) {
+    Ask(3);
+    ASSERT_TRUE(Shows(3));
+    Ask(3);
+    slow = true;
+    Ask(4);
+    begun.acquire();
+    begun.acquire();
+    Ask(3);
+    slow = false;
+    mayEnd.release();
+    begun.acquire();
+    EXPECT_TRUE(Shows(3));
+    EXPECT_EQ(developed, (std::vector{3, 4, 3}));
+}
+
+TEST_F(PreviewTest, AFailureLeavesThePreview) {
+    Ask(3);
+    ASSERT_TRUE(Shows(3));
+    engine->steps = {{-13, 0}};
+    Ask(4);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return control->shown == 2; }));
+    EXPECT_TRUE(Shows(3));
+    EXPECT_FALSE(control->GetResultBitmap().isNull());
+    engine->steps = {};
+    Ask(4);  // may succeed next time
+    EXPECT_TRUE(Shows(4));
+}
+
+TEST_F(PreviewTest, CanEndInTheMiddleOfADevelop) {
+    slow = true;
+    Ask(1);
+    begun.acquire();
+    mayEnd.release();
+    control.reset();
+    EXPECT_EQ(driver.progress, &ImageProcess::progressBarCallBackPreliminary);
+    slow = false;
+    EXPECT_EQ(driver.process(E_BASE_DEFAULT, 0, E_DEVELOP_16BIT), 0);
+}
+
+}  // namespace
