@@ -1,0 +1,46 @@
+#include "dialogs/OPreviewWnd.h"
+
+#include <QPainter>
+
+#include "dialogs/Look.h"
+
+namespace {
+
+// Engines round the size of a preview; so near to it the pixels stay as they are.
+constexpr int Rounding = 2;
+
+}  // namespace
+
+OPreviewWnd::OPreviewWnd(QWidget* parent) : QWidget(parent) {
+    setMinimumSize(615, 410);
+    setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
+}
+
+QSize OPreviewWnd::PictureSize() const {
+    const QSizeF pixels = QSizeF(size()) * devicePixelRatioF();
+    return QSizeF(3, 2).scaled(pixels, Qt::KeepAspectRatio).toSize();
+}
+
+void OPreviewWnd::Show(const QImage& preview) {
+    m_preview = preview;
+    update();
+}
+
+void OPreviewWnd::paintEvent(QPaintEvent*) {
+    if (m_preview.isNull()) return;
+    const QSize area = PictureSize();
+    QSize shown = m_preview.size().scaled(area, Qt::KeepAspectRatio);
+    const QSize difference = shown - m_preview.size();
+    if (std::abs(difference.width()) <= Rounding && std::abs(difference.height()) <= Rounding) {
+        shown = m_preview.size();
+    }
+
+    // In the screen's own pixels, so that none is smeared over two.
+    QPainter painter(this);
+    const qreal ratio = devicePixelRatioF();
+    painter.scale(1 / ratio, 1 / ratio);
+    painter.setRenderHint(QPainter::SmoothPixmapTransform);
+    const QSize whole = (QSizeF(size()) * ratio).toSize();
+    const QPoint corner((whole.width() - shown.width()) / 2, (whole.height() - shown.height()) / 2);
+    painter.drawImage(QRect(corner, shown), m_preview);
+}

@@ -1,0 +1,103 @@
+#include "dialogs/TavReader.h"
+
+#include <QFileDialog>
+#include <QMessageBox>
+#include <QStandardPaths>
+#include <cstdlib>
+#include <filesystem>
+
+#include "dialogs/Look.h"
+#include "dialogs/OFillLightDialog.h"
+#include "dialogs/SmallDialogs.h"
+#include "dialogs/ToolkitSession.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+
+OProgressDialog* gProgress = nullptr;  // what the develop callback reports to
+
+int SetProgressWrap(int percent) {
+    if (gProgress) gProgress->SetPercent(percent);
+    return 0;  // the finished picture is never cancelled
+}
+
+// Where programs keep the user's data.
+fs::path UserData() {
+    const char* data = std::getenv("XDG_DATA_HOME");
+    if (data && *data == '/') return data;  // relative ones don't count
+    const char* home = std::getenv("HOME");
+    return home && *home == '/' ? fs::path(home) / ".local/share" : fs::path();
+}
+
+}  // namespace
+
+CTavReaderApp::CTavReaderApp() = default;
+CTavReaderApp::~CTavReaderApp() {
+    // Whatever is still open belongs to a process that ends, with half of the toolkit gone already.
+    m_progress.release();
+    m_session.release();
+}
+
+int CTavReaderApp::StartWindows() {
+    if (!m_session) m_session = ToolkitSession::Start();
+    return m_session ? 0 : -1;
+}
+
+void CTavReaderApp::EndWindows() {
+    ShowProgress(false);
+    m_session.reset();
+}
+
+int CTavReaderApp::LocaleInit() { return gLocaleDic.Init(m_sFolder + "Plugin_String_Both.txt"); }
+
+int CTavReaderApp::DoFileSelect(std::string& path) {
+    QFileDialog panel;
+    panel.setFileMode(QFileDialog::ExistingFile);
+    panel.setNameFilter("VRF (*.vrf *.VRF)");
+    panel.setDirectory(path.empty() ? QStandardPaths::writableLocation(QStandardPaths::PicturesLocation)
+                                    : QString::fromStdString(fs::path(path).parent_path()));
+    // A file that cannot be opened leaves the choice open.
+    while (panel.exec() == QDialog::Accepted) {
+        const std::string chosen = panel.selectedFiles().value(0).toStdString();
+        if (SetFile2ImageProcess(chosen) == 0) {
+            path = chosen;
+            return 0;
+        }
+        ShowMessage(TextCannotOpen);
+    }
+    return -1;
+}
+
+int CTavReaderApp::GetFillLight(int& baseSetting, float& fillLight, ImageProcess& driver) {
+    OFillLightDialog dialog(driver);
+    if (!dialog.DoModal()) return 1;
+    baseSetting = dialog.getDevelopSetting();
+    fillLight = dialog.getFillLightSliderValue();
+    return 0;
+}
+
+int CTavReaderApp::ShowProgress(bool show) {
+    m_progress.reset(show ? new OProgressDialog : nullptr);
+    gProgress = m_progress.get();
+    if (m_progress) m_progress->ShowNow();
+    return 0;
+}
+
+void CTavReaderApp::SetProgressCallback(ImageProcess& driver) { driver.progress = SetProgressWrap; }
+
+void CTavReaderApp::ShowMessage(eKeyId text) {
+    QMessageBox message(QMessageBox::Warning, LocaleStr(TextMessageTitle), LocaleStr(text));
+    message.exec();
+}
+
+void CTavReaderApp::ShowAbout() { OVersionDialog(m_sFolder).DoModal(); }
+
+std::string CTavReaderApp::GetTempDirectory() {
+    const fs::path data = UserData();
+    if (data.empty()) return {};
+    // Its files are deleted at each start: whoever put a link here must not choose which.
+    const fs::path folder = data / "KESTA Plugin" / "Temp";
+    std::error_code ignored;
+    return fs::is_symlink(fs::symlink_status(folder, ignored)) ? std::string() : folder.string();
+}

@@ -1,0 +1,152 @@
+#include "platform/host/ImportHost.h"
+
+#include <dlfcn.h>
+#include <gtest/gtest.h>
+
+#include <QApplication>
+#include <QFileDialog>
+#include <QLineEdit>
+#include <QMessageBox>
+#include <QPushButton>
+#include <QTest>
+#include <QTimer>
+
+#include "VRF_ReadLib/cross/AdjustmentParameters.h"
+#include "VRF_ReadLib/cross/ImageProcess.h"
+#include "platform/host/HostMemory.h"
+#include "tests/kit/ScriptedPlugin.h"
+
+namespace {
+
+constexpr char Plugin[] = PRODUCT_DIR "/vrf_import_plugin.dylib";
+
+// Who sits before the plug-in's windows: chooses one file after the other until one opens, raises the fill light by
+// 0.3, and takes the picture.
+struct User {
+    std::vector<std::string> files;
+    int messages = 0;
+
+    void ActOn(QWidget* window) {
+        if (auto* panel = qobject_cast<QFileDialog*>(window)) {
+            if (files.empty()) return panel->reject();
+            auto* name = panel->findChild<QLineEdit*>();
+            name->setText(QString::fromStdString(files.front()));
+            files.erase(files.begin());
+            QTest::keyClick(name, Qt::Key_Return);
+        } else if (qobject_cast<QMessageBox*>(window)) {
+            ++messages;
+            QTest::keyClick(window, Qt::Key_Return);
+        } else if (auto* plus = window->findChild<QPushButton*>("plus")) {
+            for (int i = 0; i < 3; ++i) QTest::mouseClick(plus, Qt::LeftButton);
+            QTest::mouseClick(window->findChild<QPushButton*>("ok"), Qt::LeftButton);
+        } else {
+            window->close();
+        }
+    }
+};
+User* gUser = nullptr;
+
+// The plug-in makes the toolkit's application itself, so the user comes with it.
+const bool gWatching = [] {
+    setenv("QT_QPA_PLATFORM", "offscreen", 1);
+    qAddPreRoutine([] {
+        auto* timer = new QTimer(qApp);
+        QObject::connect(timer, &QTimer::timeout, [] {
+            QWidget* window = QApplication::activeModalWidget();
+            if (gUser && window && window->isVisible()) gUser->ActOn(window);
+        });
+        timer->start(10);
+    });
+    return true;
+}();
+
+class WholeImport : public testing::Test {
+protected:
+    WholeImport() {
+        setenv("XDG_DATA_HOME", folder.Path().c_str(), 1);
+        gUser = &user;
+    }
+    ~WholeImport() override { gUser = nullptr; }
+
+    TempFolder folder;
+    User user;
+};
+
+// Red, green and blue of the develop driver, as planes.
+std::vector<std::vector<uint8_t>> PlanesOf(const std::string& file, float fillLight, const std::string& temporary) {
+    ImageProcess driver;
+    EXPECT_EQ(driver.initDll(temporary, PRODUCT_DIR), 0);
+    EXPECT_EQ(driver.setFile(file), 0);
+    EXPECT_EQ(driver.process(E_BASE_DEFAULT, fillLight, E_DEVELOP_16BIT), 0);
+    const size_t rowBytes = size_t{6} * driver.developedWidth + driver.rowPadding;
+    std::vector<std::vector<uint8_t>> planes(3);
+    for (size_t y = 0; y < driver.developedHeight; ++y) {
+        const uint8_t* row = driver.get16bitRGB().data() + y * rowBytes;
+        for (size_t i = 0; i < size_t{6} * driver.developedWidth; ++i) planes[2 - i / 2 % 3].push_back(row[i]);
+    }
+    return planes;
+}
+
+TEST_F(WholeImport, GivesTheHostWhatTheEnginesMakeAndLeavesNothingLoaded) {
+    TakePicture(folder, "first.vrf");
+    TakePicture(folder, "second.vrf", SyntheticCamera(39));
+    std::ofstream(folder.Path("broken.vrf")) << "no picture";
+    for (const char* name : {"first.vrf", "second.vrf", "first.vrf"}) {
+        user = {{folder.Path("broken.vrf"), folder.Path(name)}};
+        std::vector<ImportedDocument> documents;
+        {
+            ImportHost host(Plugin);
+            ASSERT_EQ(host.Import(documents), 0);
+        }
+        EXPECT_EQ(dlopen(Plugin, RTLD_NOW | RTLD_NOLOAD), nullptr);
+        EXPECT_EQ(qApp, nullptr);
+        EXPECT_EQ(HostBlocksInUse(), 0);
+        EXPECT_EQ(user.messages, 1);
+        ASSERT_EQ(documents.size(), 1u);
+        ImportedDocument& document = documents[0];
+        EXPECT_GT(document.profile.size(), 128u);
+        document.planes.resize(3);
+        EXPECT_EQ(document.planes, PlanesOf(folder.Path(name), 0.3f, folder.Path("Spill")));
+    }
+}
+
+TEST_F(WholeImport, EndsWithoutAMessageWhenTheUserCancels) {
+    ImportHost host(Plugin);
+    std::vector<ImportedDocument> documents;
+    EXPECT_EQ(host.Import(documents), HostCancelled);
+    EXPECT_EQ(user.messages, 0);
+    host.About();
+    EXPECT_EQ(qApp, nullptr);
+}
+
+// Where nothing may be written, or somebody has put a link to other files.
+TEST_F(WholeImport, NeedsAFolderOfItsOwnForTemporaryFiles) {
+    const std::string keep = TakePicture(folder, "a.vrf");
+    std::filesystem::create_directories(folder.Path("KESTA Plugin"));
+    std::filesystem::create_directory_symlink(folder.Path(), folder.Path("KESTA Plugin/Temp"));
+    ImportHost host(Plugin);
+    std::vector<ImportedDocument> documents;
+    user.files = {keep};
+    EXPECT_EQ(host.Import(documents), HostCancelled);
+    EXPECT_TRUE(std::filesystem::exists(keep));
+
+    const std::string home = std::getenv("HOME") ? std::getenv("HOME") : "";
+    unsetenv("HOME");
+    setenv("XDG_DATA_HOME", "relative", 1);
+    EXPECT_EQ(host.Import(documents), HostCancelled);
+    setenv("HOME", home.c_str(), 1);
+    EXPECT_EQ(user.files.size(), 1u);  // it was never asked for
+}
+
+TEST_F(WholeImport, WithoutADisplayTheHostLivesOn) {
+    for (const char* name : {"QT_QPA_PLATFORM", "DISPLAY", "WAYLAND_DISPLAY"}) unsetenv(name);
+    ImportHost host(Plugin);
+    std::vector<ImportedDocument> documents;
+    testing::internal::CaptureStderr();
+    EXPECT_EQ(host.Import(documents), HostCancelled);
+    host.About();
+    EXPECT_NE(testing::internal::GetCapturedStderr().find("no display"), std::string::npos);
+    setenv("QT_QPA_PLATFORM", "offscreen", 1);
+}
+
+}  // namespace
