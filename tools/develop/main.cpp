@@ -1,4 +1,5 @@
-// develop: a raw file becomes a finished 16-bit picture, by the same road as in the plug-in.
+// develop: a raw file becomes a finished 16-bit picture, by the same road as in the plug-in or through the plug-in
+// itself.
 
 #include <unistd.h>
 
@@ -12,6 +13,8 @@
 #include "VRF_ReadLib/cross/ImageProcess.h"
 #include "platform/document/ColorProfile.h"
 #include "platform/document/SaveDocument.h"
+#include "platform/host/HostInterface.h"
+#include "platform/host/ImportHost.h"
 #include "tools/camera/SyntheticCamera.h"
 
 namespace {
@@ -20,12 +23,14 @@ namespace fs = std::filesystem;
 
 constexpr char Usage[] =
     "usage: develop [FILE.vrf] [--base default|capture|saved] [--fill-light N]\n"
+    "       develop --import\n"
     "Develops a raw file and writes a 16-bit TIFF into the current folder. Without a file the synthetic camera takes "
     "a\n"
     "picture first.\n"
     "  --base NAME      start from the camera's defaults, from what it was set to (as it is without this option), or\n"
     "                   from the adjustments saved in the file\n"
-    "  --fill-light N   brightens the shadows; -2 to 2\n";
+    "  --fill-light N   brightens the shadows; -2 to 2\n"
+    "  --import         choose the file and its settings in the windows of the plug-in, as in an image editor\n";
 
 struct Options {
     std::string file;
@@ -121,13 +126,44 @@ std::string NewName(const std::string& stem) {
     return name;
 }
 
+void Save(const Document& document, const std::string& stem) {
+    const std::string name = NewName(stem);
+    SaveDocument(document, name);
+    std::printf("%s, %u x %u pixels\n", fs::absolute(name).c_str(), document.width, document.height);
+}
+
+std::string ProductFolder() { return fs::canonical("/proc/self/exe").parent_path().parent_path() / "product/"; }
+
+// What the plug-in hands to an editor. Its planes are red, green, blue and an opacity that is full everywhere.
+Document DocumentOf(const ImportedDocument& imported) {
+    const auto width = static_cast<uint32_t>(imported.width);
+    auto readRow = [&imported, width](uint32_t row, uint16_t* samples) {
+        for (uint32_t color = 0; color < 3; ++color) {
+            const uint8_t* plane = imported.planes[color].data() + size_t{2} * row * width;
+            for (uint32_t x = 0; x < width; ++x) std::memcpy(&samples[3 * x + color], plane + 2 * x, 2);
+        }
+    };
+    return {width, static_cast<uint32_t>(imported.height), readRow, imported.profile, imported.exif};
+}
+
+// Answers the program's exit code.
+int Import() {
+    ImportHost host(ProductFolder() + "vrf_import_plugin.dylib");
+    std::vector<ImportedDocument> documents;
+    const int16_t answer = host.Import(documents);
+    for (const ImportedDocument& imported : documents) Save(DocumentOf(imported), fs::path(imported.name).stem());
+    // Who cancels knows it, and the plug-in tells its other reasons itself.
+    if (answer != 0 && answer != HostCancelled) throw std::runtime_error("the import has failed");
+    return answer == 0 ? 0 : 1;
+}
+
 void Run(Options options) {
     const WorkFolder folder;
     if (options.file.empty()) {
         options.file = folder.path / "lake.vrf";
         TakePicture(options.file);
     }
-    const std::string products = fs::canonical("/proc/self/exe").parent_path().parent_path() / "product/";
+    const std::string products = ProductFolder();
     ImageProcess driver;
     if (driver.initDll(folder.path / "spill", products)) throw std::runtime_error("the engines cannot be started");
     if (const int answer = driver.setFile(options.file))
@@ -140,9 +176,7 @@ void Run(Options options) {
     Document document = DocumentOf(driver);
     const std::vector<uint8_t> profile = ReadColorProfile(getColorSpaceFromTag(driver.file()) == 2, products);
     document.profile = profile;
-    const std::string name = NewName(fs::path(options.file).stem());
-    SaveDocument(document, name);
-    std::printf("%s, %u x %u pixels\n", fs::absolute(name).c_str(), document.width, document.height);
+    Save(document, fs::path(options.file).stem());
 }
 
 }  // namespace
@@ -153,6 +187,7 @@ int main(int count, char** arguments) {
         return 0;
     }
     try {
+        if (count == 2 && !std::strcmp(arguments[1], "--import")) return Import();
         Run(Read(count, arguments));
         return 0;
     } catch (const std::invalid_argument& error) {
