@@ -17,7 +17,7 @@ struct ValueHead {
 
 struct UnitFloat {
     double value;
-    uint32_t unit;
+    uint64_t unit;  // as long as the value: equal descriptors have equal bytes, without holes between them
 };
 
 }  // namespace
