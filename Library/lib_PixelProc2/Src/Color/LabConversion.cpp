@@ -15,7 +15,6 @@ constexpr FColorMatrix RGB2XYZ(0.41239558896741424, 0.3575834307637148, 0.180492
 
 namespace {
 
-constexpr float kFullScale = 16383;
 constexpr float kWhiteX = 0.950456f, kWhiteZ = 1.088754f;  // reference white; its Y is 1
 
 // These name the machine's fused operations: a * b + c and c - a * b, rounded once.
@@ -158,12 +157,12 @@ namespace FPixelProc2 {
 
 void rgb2lab_Image(void* record) {
     ToLab(
-        record, [](Float8 code) { return Divide8(code, kFullScale); }, 81.915f, 27.305f, 54.61f);
+        record, [](Float8 code) { return Divide8(code, kLinearWhite); }, 81.915f, 27.305f, 54.61f);
 }
 
 void lab2rgb_Image(void* record) {
     FromLab(
-        record, 0.012207776f, 0.03662333f, 0.018311664f, [](Float8 v) { return v * kFullScale; }, 65534);
+        record, 0.012207776f, 0.03662333f, 0.018311664f, [](Float8 v) { return v * kLinearWhite; }, 65534);
 }
 
 void rgb2lab_Image_MXD(void* record) {

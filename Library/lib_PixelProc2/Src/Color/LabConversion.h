@@ -10,7 +10,9 @@ extern const FColorMatrix RGB2XYZ;
 // same. Both are 48RGB pictures of one size; L*, a* and b* take the places of red, green and blue.
 namespace FPixelProc2 {
 
-// Linear RGB up to 16383. The codes are L* x 81.915, a* x 27.305 + 32767 and b* x 54.61 + 32767.
+constexpr float kLinearWhite = 16383;
+
+// Linear RGB, up to kLinearWhite. The codes are L* x 81.915, a* x 27.305 + 32767 and b* x 54.61 + 32767.
 void rgb2lab_Image(void* record);
 void lab2rgb_Image(void* record);
 

@@ -6,8 +6,6 @@
 
 namespace {
 
-constexpr float kPredict = 0.5f, kUpdate = 0.25f, kNorm = 1.4142135f;
-
 // The steps below go over a run of samples. Where `out` is also an input, it is the same sample.
 
 void Lift(float* out, const float* in, float weight, const float* a, const float* b, int count) {
@@ -16,21 +14,21 @@ void Lift(float* out, const float* in, float weight, const float* a, const float
 }
 void Multiply(float* out, const float* in, int count) {
 #pragma GCC ivdep
-    for (int i = 0; i < count; ++i) out[i] = in[i] * kNorm;
+    for (int i = 0; i < count; ++i) out[i] = in[i] * kWaveletNorm;
 }
 void Divide(float* out, const float* in, int count) {
 #pragma GCC ivdep
-    for (int i = 0; i < count; ++i) out[i] = in[i] / kNorm;
+    for (int i = 0; i < count; ++i) out[i] = in[i] / kWaveletNorm;
 }
 
 // Even columns become `low`, odd ones `high`, each `half` long.
 void SplitRow(const float* from, float* low, float* high, int half) {
 #pragma GCC ivdep
     for (int i = 0; i < half; ++i) low[i] = from[2 * i], high[i] = from[2 * i + 1];
-    Lift(high, high, -kPredict, low, low + 1, half - 1);
-    Lift(high + half - 1, high + half - 1, -kPredict, low + half - 1, low + half - 1, 1);
-    Lift(low, low, kUpdate, high, high, 1);
-    Lift(low + 1, low + 1, kUpdate, high, high + 1, half - 1);
+    Lift(high, high, -kWaveletPredict, low, low + 1, half - 1);
+    Lift(high + half - 1, high + half - 1, -kWaveletPredict, low + half - 1, low + half - 1, 1);
+    Lift(low, low, kWaveletUpdate, high, high, 1);
+    Lift(low + 1, low + 1, kWaveletUpdate, high, high + 1, half - 1);
     Multiply(low, low, half);
     Divide(high, high, half);
 }
@@ -40,10 +38,10 @@ void MergeRow(const float* from, float* work, float* to, int half) {
     float *low = work, *high = work + half;
     Divide(low, from, half);
     Multiply(high, from + half, half);
-    Lift(low, low, -kUpdate, high, high, 1);
-    Lift(low + 1, low + 1, -kUpdate, high, high + 1, half - 1);
-    Lift(high, high, kPredict, low, low + 1, half - 1);
-    Lift(high + half - 1, high + half - 1, kPredict, low + half - 1, low + half - 1, 1);
+    Lift(low, low, -kWaveletUpdate, high, high, 1);
+    Lift(low + 1, low + 1, -kWaveletUpdate, high, high + 1, half - 1);
+    Lift(high, high, kWaveletPredict, low, low + 1, half - 1);
+    Lift(high + half - 1, high + half - 1, kWaveletPredict, low + half - 1, low + half - 1, 1);
 #pragma GCC ivdep
     for (int i = 0; i < half; ++i) to[2 * i] = low[i], to[2 * i + 1] = high[i];
 }
@@ -71,9 +69,9 @@ void Split(const ReadWaveletRow& read, const ChangeWaveletDetails& change, int l
         for (int i = start; i <= last; ++i) {
             read(2 * i + 1, odd);
             if (i + 1 < half) read(2 * i + 2, nextEven);
-            Lift(high, odd, -kPredict, even, i + 1 < half ? nextEven : even, cols);
+            Lift(high, odd, -kWaveletPredict, even, i + 1 < half ? nextEven : even, cols);
             if (i >= first) {
-                Lift(low, even, kUpdate, i > 0 ? before : high, high, cols);
+                Lift(low, even, kWaveletUpdate, i > 0 ? before : high, high, cols);
                 Multiply(low, low, cols);
                 Divide(odd, high, cols);
                 float *top = &plane.GetRowPtr(i)->v, *bottom = &plane.GetRowPtr(half + i)->v;
@@ -100,7 +98,7 @@ void Merge(const FPixmapTemplate<FPixelClassFlt32Mono>& plane, const TakeWavelet
         auto mergeEven = [&](int i, const float* highBefore, const float* highHere, float* to) {
             MergeRow(&plane.GetRowPtr(i)->v, rows[5], to, cols / 2);
             Divide(to, to, cols);
-            Lift(to, to, -kUpdate, highBefore, highHere, cols);
+            Lift(to, to, -kWaveletUpdate, highBefore, highHere, cols);
         };
         mergeHigh(first, high);
         if (first > 0) mergeHigh(first - 1, nextHigh);
@@ -110,7 +108,7 @@ void Merge(const FPixmapTemplate<FPixelClassFlt32Mono>& plane, const TakeWavelet
                 mergeHigh(i + 1, nextHigh);
                 mergeEven(i + 1, high, nextHigh, nextEven);
             }
-            Lift(odd, high, kPredict, even, i + 1 < half ? nextEven : even, cols);
+            Lift(odd, high, kWaveletPredict, even, i + 1 < half ? nextEven : even, cols);
             take(2 * i, even);
             take(2 * i + 1, odd);
             std::swap(high, nextHigh);

@@ -11,6 +11,9 @@
 // of 64.
 using WaveletLevels = std::vector<FPixmapTemplate<FPixelClassFlt32Mono>>;
 constexpr int kWaveletLevels = 6;
+// Odd samples become what they differ from this part of their neighbours' sum, even ones get that part of theirs. The
+// norm makes the small picture's values larger, along each direction.
+constexpr float kWaveletPredict = 0.5f, kWaveletUpdate = 0.25f, kWaveletNorm = 1.4142135f;
 
 // Carves the planes, 5.4 bytes for each pixel.
 WaveletLevels CarveWaveletLevels(int cols, int rows, Scratch& scratch, const char* log);

@@ -46,6 +46,14 @@ bool SetupLCEParameters(LCEData& settings) {
     return seed.halfSize;
 }
 
+float DetailStrength(const LCEData& settings, float unset) {
+    const double sharpness = settings.m_dSharpness;
+    const float strength =
+        std::abs(sharpness) >= 999 ? unset : static_cast<float>(1 + sharpness / 2) * settings.m_fAmount;
+    const auto scale = static_cast<float>(std::sqrt((settings.m_dScaleX + settings.m_dScaleY) / 2));
+    return strength * (settings.m_usImageSize.Contains("LOW") ? 0.70710677f : 1) * scale;
+}
+
 namespace FPixelProc2 {
 namespace {
 
@@ -65,14 +73,6 @@ struct Filter {
     Filter(const LCEData& theSettings, bool lightness) : settings(theSettings), onLightness(lightness) {
         const float sum = std::accumulate(taps.begin(), taps.end(), 0.f);
         for (float& tap : taps) tap /= sum;
-    }
-
-    float Strength(float unset) const {
-        const double sharpness = settings.m_dSharpness;
-        const float strength =
-            std::abs(sharpness) >= 999 ? unset : static_cast<float>(1 + sharpness / 2) * settings.m_fAmount;
-        const auto scale = static_cast<float>(std::sqrt((settings.m_dScaleX + settings.m_dScaleY) / 2));
-        return strength * (settings.m_usImageSize.Contains("LOW") ? 0.70710677f : 1) * scale;
     }
 
     // The weighted sums of samples `step` apart, the first ones at `samples`, for eight neighbouring columns.
@@ -118,7 +118,7 @@ void FillPlane(const Image& image, const Filter& filter, bool filtered, const Pl
 void Zt7LCEThrd(const Image& image, const Plane& plane, const Filter& filter) {
     const int cols = image.GetCols(), r = filter.radius;
     const LCEData& settings = filter.settings;
-    const float strength = filter.Strength(0), coring = settings.m_fCoring * settings.m_fScaleRatio;
+    const float strength = DetailStrength(settings, 0), coring = settings.m_fCoring * settings.m_fScaleRatio;
     const Float8 low = AllFloat8(1 - settings.m_fRatioLimit), high = AllFloat8(1 + settings.m_fRatioLimit);
     const float most = settings.m_fDetailLimit;
     const int inside = image.GetRows() - 2 * r;
@@ -146,7 +146,7 @@ void Zt7LCEThrd(const Image& image, const Plane& plane, const Filter& filter) {
 // The gains of a picture's lightness, in 16 bits, from the plane and itself filtered along the rows.
 void ColHPF(const Plane& plane, const Plane& filtered, const Filter& filter) {
     const LCEData& settings = filter.settings;
-    const float strength = filter.Strength(1), most = settings.m_fDetailLimit, kept = settings.m_fMixFactor;
+    const float strength = DetailStrength(settings, 1), most = settings.m_fDetailLimit, kept = settings.m_fMixFactor;
     const float limit = settings.m_fRatioLimit, scale = 32700 / (0.2f + limit);
     const int rows = plane.GetRows();
     ForRowBands(static_cast<uint32_t>(rows), NumSysCores(), [&](int first, int last) {

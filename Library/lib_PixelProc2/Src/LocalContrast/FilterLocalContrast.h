@@ -8,6 +8,9 @@
 // The result tells whether it is meant for half size.
 bool SetupLCEParameters(LCEData& settings);
 
+// What details are multiplied by. `unset` stands for the amount of a picture without sharpness.
+float DetailStrength(const LCEData& settings, float unset);
+
 namespace FPixelProc2 {
 
 // Raises the local contrast of a picture by what each pixel's luma differs from the mean around it; colours stay. In
