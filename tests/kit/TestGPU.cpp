@@ -14,6 +14,8 @@ OpenCLLayer& PretendGPU() {
         setenv("OPENCL_LAYERS", OPENCL_LAYER, 1);
         std::filesystem::create_directories(OPENCL_CACHE);
         setenv("POCL_CACHE_DIR", OPENCL_CACHE, 1);
+        // Kernels are compiled once, not anew for every size of picture.
+        setenv("POCL_WORK_GROUP_SPECIALIZATION", "0", 1);
         void* library = dlopen(OPENCL_LAYER, RTLD_NOW | RTLD_LOCAL);
         if (!library || !FindOpenCL()) throw std::runtime_error("this machine has no OpenCL");
         // The first call may not be made by two threads.
