@@ -54,12 +54,10 @@ void Zt7LCE_GPU_Lab_DWT_BWD(const GPUStage& stage, const GPUBuffer& plane, const
 
 // Raises the contrast of the lightness, a plane of floats with the picture's size.
 void Zt7LCE_GPU_Lab_DWT_Main(const GPUStage& stage, const GPUBuffer& lightness, const FSize& size,
-                             const WaveletSettings& settings) {
-    const FRect& area = settings.m_rcArea;
-    const GPUInts<4> corners = {area.GetLeft(), area.GetTop(), area.GetRight(), area.GetBottom()};
+                             const GPUInts<4>& area, const WaveletSettings& settings) {
     const FSize& padded = settings.m_szPlane;
     const GPUBuffer plane = CreatePlane(stage, "padding_Image", "clMemStage3MonoTemp_gpu", padded);
-    stage.Run("padding_Image", padded, plane, lightness, corners, size.GetCols());
+    stage.Run("padding_Image", padded, plane, lightness, area, size.GetCols());
     Zt7LCE_GPU_Lab_DWT_FWD(stage, plane, padded);
 
     const GPUBuffer raised = CreatePlane(stage, "ApplyGain_DWT", "clMemStage3MonoTemp_gpu", padded);
@@ -71,7 +69,7 @@ void Zt7LCE_GPU_Lab_DWT_Main(const GPUStage& stage, const GPUBuffer& lightness, 
     stage.Run("USM_2D", smallest, raised, plane, weights, padded.GetCols());
 
     Zt7LCE_GPU_Lab_DWT_BWD(stage, raised, padded);
-    stage.Run("CopyResult_Image", size, raised, lightness, corners, padded.GetCols());
+    stage.Run("CopyResult_Image", size, raised, lightness, area, padded.GetCols());
 }
 
 }  // namespace
@@ -79,15 +77,17 @@ void Zt7LCE_GPU_Lab_DWT_Main(const GPUStage& stage, const GPUBuffer& lightness, 
 void Zt7LCE_GPU_Lab_Main(const GPUStage& stage, const GPUBuffer& color, const FSize& size, const LCEData& settings) {
     const WaveletSettings own(settings, size);
     if (own.m_rcArea.IsEmpty()) return;
+    const GPUInts<4> area = {own.m_rcArea.GetLeft(), own.m_rcArea.GetTop(), own.m_rcArea.GetRight(),
+                             own.m_rcArea.GetBottom()};
     const float white = settings.m_bMultiFrame ? settings.m_fSaturationLevel : FPixelProc2::kLinearWhite;
-    stage.Run("rgb2lab_Image", size, color, white);
+    stage.Run("rgb2lab_Image", size, color, white, area);
     {
         const GPUBuffer lightness = CreatePlane(stage, "CopyL_fromLab", "clMemStage3MonoIn_gpu", size);
         stage.Run("CopyL_fromLab", size, lightness, color);
-        Zt7LCE_GPU_Lab_DWT_Main(stage, lightness, size, own);
+        Zt7LCE_GPU_Lab_DWT_Main(stage, lightness, size, area, own);
         stage.Run("PasteL_toLab", size, lightness, color, 1 - own.m_fRatioLimit, 1 + own.m_fRatioLimit);
     }
-    stage.Run("lab2rgb_Image", size, color, white);
+    stage.Run("lab2rgb_Image", size, color, white, area);
 }
 
 void Zt7LCE_GPU(const GPUStage& stage, const GPUBuffer& color, const FSize& size, const LCEData& settings) {
