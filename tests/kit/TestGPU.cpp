@@ -7,7 +7,9 @@
 #include <stdexcept>
 
 // The OpenCL of the processor keeps its compiler's memory to the end.
-extern "C" const char* __lsan_default_suppressions() { return "leak:libpocl\nleak:libLLVM\nleak:libclang\n"; }
+extern "C" __attribute__((visibility("default"))) const char* __lsan_default_suppressions() {
+    return "leak:libpocl\nleak:libLLVM\nleak:libclang\n";
+}
 
 OpenCLLayer& PretendGPU() {
     static OpenCLLayer& layer = []() -> OpenCLLayer& {
