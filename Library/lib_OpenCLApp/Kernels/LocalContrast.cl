@@ -5,8 +5,8 @@ kernel void Zt7FillMonoIn(global float* luma, global const ushort* image) {
     luma[i] = trunc(ToYUV(convert_float3(vload3(i, image))).x);
 }
 
-// Moves pixels away from the mean of the 2 radius + 1 rows and columns around them, by up to `most` and a part of
-// `limit`. The edge, which lacks some of them, stays as it is.
+// Moves pixels away from the mean luma of the 2 radius + 1 rows and columns around them, by no more than `most` and the
+// part `limit` of their own. Those that lack some of the rows or columns stay as they are.
 kernel void Zt7LCEThrd(global const float* luma, global ushort* image, uint radius, float coring, float strength,
                        float most, float limit) {
     const int r = radius, cols = get_global_size(0), rows = get_global_size(1);
@@ -40,21 +40,21 @@ kernel void PasteL_toLab(global const float* lightness, global ushort* lab, floa
     lab[3 * i] = min(clamp(lightness[i], least * before, most * before) + 0.5f, 65535.f);
 }
 
-// Between a picture `cols` wide and the plane that is transformed, which begins at the same corner. Only the area (left,
-// top, right, bottom) counts; around it the plane repeats its edge.
+// Between a picture, `cols` wide, and the plane that is transformed, which begins at the same corner. Of both only an
+// area counts (left, top, right, bottom); around it the plane repeats its edge.
 kernel void padding_Image(global float* plane, global const float* lightness, int4 area, int cols) {
-    const int x = clamp((int)get_global_id(0), area.x, area.z - 1), y = clamp((int)get_global_id(1), area.y, area.w - 1);
-    plane[PixelIndex()] = lightness[(size_t)y * cols + x];
+    const int2 at = clamp((int2)(get_global_id(0), get_global_id(1)), area.xy, area.zw - 1);
+    plane[PixelIndex()] = lightness[(size_t)at.y * cols + at.x];
 }
 kernel void CopyResult_Image(global const float* plane, global float* lightness, int4 area, int planeCols) {
-    const int x = get_global_id(0), y = get_global_id(1);
-    if (x >= area.x && y >= area.y && x < area.z && y < area.w)
-        lightness[PixelIndex()] = plane[(size_t)y * planeCols + x];
+    const int2 at = (int2)(get_global_id(0), get_global_id(1));
+    if (all(at >= area.xy && at < area.zw)) lightness[PixelIndex()] = plane[(size_t)at.y * planeCols + at.x];
 }
 
-// A level of the wavelet takes the top left of the plane apart: xx has the pixels of even rows and columns, xd those of
-// even rows and odd columns, dx and dd those of odd rows. Lifting turns xx into a picture of half the size and the others
-// into what it lacks, and each becomes a quarter of where they came from. The kernels run over the pixels of a quarter.
+// A level of the wavelet takes apart what the one before left at the top left of the plane: xx gets the pixels of even
+// rows and columns, xd those of even rows and odd columns, dx and dd those of odd rows. Lifting turns xx into a picture
+// of half the size and the others into what it lacks. Then each becomes a quarter of where they came from, the picture
+// again at the top left. The kernels run over the pixels of a quarter.
 
 kernel void splitImage_Quad(global const float* plane, global float* xx, global float* xd, global float* dx,
                             global float* dd, int planeCols) {
@@ -71,8 +71,8 @@ kernel void mergeImageDWT_BWD_Quad(global float* plane, global const float* xx, 
     to[planeCols] = dx[i], to[planeCols + 1] = dd[i];
 }
 
-kernel void mergeImage_Quad(global float* plane, global const float* xx, global const float* xd,
-                            global const float* dx, global const float* dd, int planeCols, float norm) {
+kernel void mergeImage_Quad(global float* plane, global const float* xx, global const float* xd, global const float* dx,
+                            global const float* dd, int planeCols, float norm) {
     const size_t i = PixelIndex(), right = get_global_size(0), below = get_global_size(1) * planeCols;
     global float* to = plane + get_global_id(1) * planeCols + get_global_id(0);
     to[0] = xx[i] * norm, to[right] = xd[i];
@@ -89,9 +89,9 @@ kernel void getImageDWT_Quad(global const float* plane, global float* xx, global
 // A pixel of a quarter and its neighbours `step` pixels along the row, along the column, or in the square between them.
 // Beyond the edge lies the edge.
 float Beside(global const float* part, int right, int down) {
-    const int cols = get_global_size(0), rows = get_global_size(1);
-    const int x = clamp((int)get_global_id(0) + right, 0, cols - 1), y = clamp((int)get_global_id(1) + down, 0, rows - 1);
-    return part[(size_t)y * cols + x];
+    const int2 size = (int2)(get_global_size(0), get_global_size(1));
+    const int2 at = clamp((int2)(get_global_id(0) + right, get_global_id(1) + down), 0, size - 1);
+    return part[(size_t)at.y * size.x + at.x];
 }
 float InRow(global const float* part, int step) { return Beside(part, 0, 0) + Beside(part, step, 0); }
 float InColumn(global const float* part, int step) { return Beside(part, 0, 0) + Beside(part, 0, step); }
@@ -159,11 +159,11 @@ kernel void ApplyGain_DWT(global float* out, global const float* plane, global c
 
 // Sharpens the smallest picture, at the top left of the plane, by 3 x 3 weights.
 kernel void USM_2D(global float* out, global const float* plane, global const float* weights, int planeCols) {
-    const int cols = get_global_size(0), rows = get_global_size(1), x = get_global_id(0), y = get_global_id(1);
+    const int2 size = (int2)(get_global_size(0), get_global_size(1)), here = (int2)(get_global_id(0), get_global_id(1));
     float sum = 0;
     for (int i = 0; i < 9; ++i) {
-        const int atX = clamp(x + i % 3 - 1, 0, cols - 1), atY = clamp(y + i / 3 - 1, 0, rows - 1);
-        sum += weights[i] * plane[(size_t)atY * planeCols + atX];
+        const int2 at = clamp(here + (int2)(i % 3 - 1, i / 3 - 1), 0, size - 1);
+        sum += weights[i] * plane[(size_t)at.y * planeCols + at.x];
     }
-    out[(size_t)y * planeCols + x] = sum;
+    out[(size_t)here.y * planeCols + here.x] = sum;
 }
