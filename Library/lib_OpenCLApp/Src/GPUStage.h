@@ -70,7 +70,7 @@ private:
     }
     static int SetArgument(cl_kernel kernel, cl_uint index, const GPUBuffer& buffer) {
         const cl_mem memory = buffer.memory.get();
-        return Set(kernel, index, sizeof memory, &memory);
+        return Set(kernel, index, sizeof(cl_mem), &memory);
     }
     static int SetArgument(cl_kernel kernel, cl_uint index, const GPUNoBuffer&) {
         return Set(kernel, index, sizeof(cl_mem), nullptr);
