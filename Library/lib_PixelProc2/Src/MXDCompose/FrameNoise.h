@@ -16,6 +16,7 @@ struct FrameStatistics {
     const double* m_pFrameRatioD = nullptr;    // the same ratios, to work with
     const double* m_pHighWeightLUT = nullptr;  // 65536 weights by the brightest channel, for all frames but the last
     const double* m_pLowWeightLUT = nullptr;   // and by the darkest one, for all frames but the first
+    float m_fSensorGain = 1;                   // against ISO 100; the tables are made with it
 };
 
 // Those of them that are present, in their order.
