@@ -4,6 +4,12 @@
 
 size_t PixelIndex(void) { return get_global_id(1) * get_global_size(0) + get_global_id(0); }
 
+// Within `width` pixels of an edge of the picture.
+bool IsNearEdge(int width) {
+    const int x = get_global_id(0), y = get_global_id(1);
+    return min(x, y) < width || x >= (int)get_global_size(0) - width || y >= (int)get_global_size(1) - width;
+}
+
 // Luma and colour differences, and back.
 float3 ToYUV(float3 c) {
     return (float3)(0.299f * c.x + 0.587f * c.y + 0.114f * c.z, -0.14713f * c.x - 0.28886f * c.y + 0.436f * c.z,
@@ -13,8 +19,8 @@ float3 FromYUV(float3 c) {
     return (float3)(c.x + 1.13983f * c.z, c.x - 0.39465f * c.y - 0.5806f * c.z, c.x + 2.03211f * c.y);
 }
 
-// How much a level varies: x + y |level| + z level^2 of the noise model.
-float VarianceAt(float4 noise, float level) { return noise.x + noise.y * fabs(level) + noise.z * (level * level); }
+// How much a level from 0 on varies, by its noise model.
+float VarianceAt(float4 noise, float level) { return noise.x + noise.y * level + noise.z * (level * level); }
 float3 ColorVariance(float3 color, float4 red, float4 green, float4 blue) {
     return (float3)(VarianceAt(red, color.x), VarianceAt(green, color.y), VarianceAt(blue, color.z));
 }
