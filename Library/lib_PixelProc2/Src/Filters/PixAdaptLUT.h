@@ -28,5 +28,8 @@ private:
     int32_t m_iSize;
 };
 
-// The strength of luma noise reduction by brightness: 15 values for the indices 0, 2, 4, 8, ... 16384.
+// Where curves by brightness have their points.
+constexpr int32_t kLevelSteps[15] = {0, 2, 4, 8, 16, 32, 64, 128, 256, 512, 1024, 2048, 4096, 8192, 16384};
+
+// The strength of luma noise reduction by brightness: 15 values for these steps.
 void Initialize_ptsBlendNRLUT(double* values, float strength, const Zt7Stage2BProcParams& params);

@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr int kPoints = 15, kTable = 16384;
+constexpr int kPoints = std::size(kLevelSteps);
 
 bool IsSet(double sharpness) { return std::abs(sharpness) < 999; }
 float ScaleFactor(double scaleX, double scaleY) { return static_cast<float>(std::sqrt((scaleX + scaleY) / 2)); }
@@ -127,11 +127,9 @@ public:
 
 private:
     static PixAdaptLUT MakeFactors(SharpData& settings) {
-        static constexpr int32_t kIndices[kPoints] = {0,   2,   4,    8,    16,   32,   64,    128,
-                                                      256, 512, 1024, 2048, 4096, 8192, kTable};
         double points[kPoints];
         Initialize_ptsSharpenAmountFactor(points, settings);
-        return {points, kIndices, kPoints, kTable};
+        return {points, kLevelSteps, kPoints, kLevelSteps[kPoints - 1]};
     }
 
     PixAdaptLUT m_Factors;

@@ -10,7 +10,7 @@ float ComputeSharpenAmount(double sharpness, double defaultSharpness, double sca
                            const FUnicodeStr& imageSize);
 float ColorSharpenAmount(const Zt7Stage3ProcParams& params);
 
-// How much detail counts by brightness: 15 factors for the indices 0, 2, 4, 8, ... 16384. Writes both limits too.
+// How much detail counts by brightness: 15 factors for kLevelSteps. Writes both limits too.
 void Initialize_ptsSharpenAmountFactor(double (&points)[15], SharpData& settings);
 
 // Sharpens a picture in two steps: the luma detail that stage 2B found is added, without a change of colour; then each

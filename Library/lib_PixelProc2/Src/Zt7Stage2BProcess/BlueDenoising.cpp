@@ -6,10 +6,9 @@
 BlendNR::BlendNR(const Zt7Stage2BProcParams& params, float strength, bool composed)
     : m_fLevelScale(16384 / params.m_fSatThreshold), m_fAmount(params.m_fLumaNRstrength) {
     if (params.m_fISOGain < 1 || params.m_uiFrameCount > 1 || composed) return;
-    static constexpr int32_t kLevels[] = {0, 2, 4, 8, 16, 32, 64, 128, 256, 512, 1024, 2048, 4096, 8192, 16384};
-    double values[std::size(kLevels)];
+    double values[std::size(kLevelSteps)];
     Initialize_ptsBlendNRLUT(values, strength, params);
-    m_Amounts.emplace(values, kLevels, static_cast<int32_t>(std::size(kLevels)), 16384);
+    m_Amounts.emplace(values, kLevelSteps, static_cast<int32_t>(std::size(kLevelSteps)), 16384);
     if (!m_Amounts->IsAvailable()) throw std::bad_alloc();
 }
 
