@@ -15,7 +15,7 @@ BilateralFilterMonoZt7::BilateralFilterMonoZt7(const NoiseModelOf<double>& noise
     m_afWeights[kWeights] = 0;
     for (size_t i = 0; i < m_afBoost.size(); ++i) {
         const float x = ((static_cast<float>(i) * 0.0010428254f + 1) - 1) / 15;
-        m_afBoost[i] = (i ? Power(x, 4) : 0) * 15 + 1;
+        m_afBoost[i] = (i ? Power(x, kBoostPower) : 0) * (kMostBoost - 1) + 1;
     }
 }
 
@@ -27,7 +27,6 @@ BilateralFilterMonoZt7::BilateralFilterMonoZt7(const NoiseModelOf<double>& noise
 
 // What squared differences are multiplied with, to find their weights.
 Float8 BilateralFilterMonoZt7::GetScale(Float8 value) const {
-    constexpr float kRangeScale = 255.875f, kComposedBoost = 1001;
     if (m_Frames) {
         const Float8 variance = CalculateNoiseVar(Max8(value, Float8{}), m_Noise, *m_Frames);
         return kRangeScale / (variance * kComposedBoost) / m_fNoiseScaling;

@@ -8,7 +8,16 @@
 
 // Weighs every pixel of the window by itself, where there is no histogram filter for the picture.
 class BilateralFilterMonoZt7 : public BlueFilter {
+    static constexpr int kWeights = 355;  // from here on they are below a quarter, which doesn't count
+    static constexpr float kRangeScale = 255.875f;
+
 public:
+    // The noise is taken for larger than it is, which filters more: in the dark by the most, at white by nothing. In
+    // between the part of it grows with that power of the darkness. Compositions have the same for all brightnesses.
+    static constexpr float kMostBoost = 16, kBoostPower = 4, kComposedBoost = 1001;
+    // Squared differences that are so many times the variance don't count.
+    static constexpr float kMostDifference = (kWeights - 0.5f) / kRangeScale;
+
     BilateralFilterMonoZt7(const FPixelProc2::NoiseModelOf<double>& noise, float noiseScaling, int windowSize);
     // For a composition of several frames.
     BilateralFilterMonoZt7(const FPixelProc2::NoiseModelOf<double>& noise, float noiseScaling, int windowSize,
@@ -24,7 +33,6 @@ private:
     float m_fNoiseScaling;
     int m_iHalf;
     std::optional<PresentFrames> m_Frames;
-    static constexpr int kWeights = 355;  // from here on they are below a quarter, which doesn't count
     std::array<float, kWeights + 1> m_afWeights;
-    std::array<float, 14383> m_afBoost;  // noise reduction is up to 16 times stronger in the dark
+    std::array<float, 14383> m_afBoost;  // by darkness
 };

@@ -1,20 +1,31 @@
 #include "Library/lib_PixelProc2/Src/Zt7Stage2BProcess/BlueDenoising.h"
 
 #include <algorithm>
+#include <cmath>
 #include <new>
 
-BlendNR::BlendNR(const Zt7Stage2BProcParams& params, float strength, bool composed)
-    : m_fLevelScale(16384 / params.m_fSatThreshold), m_fAmount(params.m_fLumaNRstrength) {
-    if (params.m_fISOGain < 1 || params.m_uiFrameCount > 1 || composed) return;
-    double values[std::size(kLevelSteps)];
-    Initialize_ptsBlendNRLUT(values, strength, params);
-    m_Amounts.emplace(values, kLevelSteps, static_cast<int32_t>(std::size(kLevelSteps)), 16384);
-    if (!m_Amounts->IsAvailable()) throw std::bad_alloc();
+BlendAmounts GetBlendAmounts(const Zt7Stage2BProcParams& params, bool composed) {
+    BlendAmounts amounts;
+    if (params.m_fISOGain < 1 || params.m_uiFrameCount > 1 || composed) {
+        amounts.fill(params.m_fLumaNRstrength);
+        return amounts;
+    }
+    static constexpr float kStrengths[] = {0.5f, 0.8f, 1, 1.15f, 1.4f};
+    float strength = kStrengths[std::clamp(static_cast<int>(std::round(params.m_fLumaIndex)), 0, 4)];
+    if (params.m_bReducedRes) strength /= 2 - params.m_fReduction;
+    Initialize_ptsBlendNRLUT(amounts.data(), strength, params);
+    return amounts;
+}
+
+BlendNR::BlendNR(const Zt7Stage2BProcParams& params, bool composed)
+    : m_fLevelScale(16384 / params.m_fSatThreshold),
+      m_Amounts(GetBlendAmounts(params, composed).data(), kLevelSteps, static_cast<int32_t>(std::size(kLevelSteps)),
+                16384) {
+    if (!m_Amounts.IsAvailable()) throw std::bad_alloc();
 }
 
 Float8 BlendNR::Blend(Float8 own, Float8 filtered) const {
-    const Float8 amount = m_Amounts ? m_Amounts->At(filtered * m_fLevelScale) : AllFloat8(m_fAmount);
-    const Float8 part = Min8(Max8(amount, Float8{}), AllFloat8(1));
+    const Float8 part = Min8(Max8(m_Amounts.At(filtered * m_fLevelScale), Float8{}), AllFloat8(1));
     return own * (1 - part) + filtered * part;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
-#include <optional>
+#include <array>
+#include <iterator>
 
 #include "Library/lib_PixelProc2/Src/Filters/PixAdaptLUT.h"
 #include "Library/lib_PixelProc2/Src/Parameters/NoiseModels.h"
@@ -8,17 +9,19 @@
 #include "Library/lib_PixelProc2/Src/Work/Lanes.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage2BProcess/BlueFilter.h"
 
-// How much of the filtered blue plane is taken, by its brightness; the rest stays as it was.
+// How much of the filtered blue plane is taken at each of kLevelSteps; the rest stays as it was. Compositions and
+// binned pictures have one amount for all brightnesses.
+using BlendAmounts = std::array<double, std::size(kLevelSteps)>;
+BlendAmounts GetBlendAmounts(const Zt7Stage2BProcParams& params, bool composed);
+
 class BlendNR {
 public:
-    // `strength` scales what the settings say. Compositions and binned pictures have one amount for all brightnesses.
-    BlendNR(const Zt7Stage2BProcParams& params, float strength, bool composed);
+    BlendNR(const Zt7Stage2BProcParams& params, bool composed);
     Float8 Blend(Float8 own, Float8 filtered) const;
 
 private:
     float m_fLevelScale;
-    float m_fAmount;
-    std::optional<PixAdaptLUT> m_Amounts;
+    PixAdaptLUT m_Amounts;
 };
 
 // Cleans the blue plane piece by piece: single outliers, then the filter, then the blend. With a noise model outliers

@@ -49,10 +49,10 @@ void ResidualRow::Set(int x, const Color8& c, Float8 ratio) {
 }
 
 SharpL::SharpL(float isoGain, float amount, bool severalFrames)
-    : m_fThreshold(severalFrames ? std::min(amount * isoGain, 320.0f) : std::min(amount, 40.0f) * isoGain),
-      m_fMost(severalFrames ? 6000 : 2000 / isoGain),
-      m_fMostByLuma(severalFrames ? 0.35f : 0.2f),
-      m_fScale(severalFrames ? 3 : 1) {}
+    : threshold(severalFrames ? std::min(amount * isoGain, 320.0f) : std::min(amount, 40.0f) * isoGain),
+      most(severalFrames ? 6000 : 2000 / isoGain),
+      mostByLuma(severalFrames ? 0.35f : 0.2f),
+      scale(severalFrames ? 3 : 1) {}
 
 void SharpL::PartialResidualCreateSharpL(const ResidualRow& above, const ResidualRow& row, const ResidualRow& below,
                                          int cols, FPixelClass16SMono* sharpL) const {
@@ -62,11 +62,11 @@ void SharpL::PartialResidualCreateSharpL(const ResidualRow& above, const Residua
         for (const ResidualRow* line : {&above, &row, &below})
             for (int dx = -1; dx <= 1; ++dx) around = around + line->GetLit(x + dx);
         around = (around - own) * AllFloat8(0.125f);
-        const Float8 luma = Luma(own) * m_fScale, difference = luma - Luma(around) * m_fScale;
-        const Float8 rest = Abs8(difference) - m_fThreshold;
+        const Float8 luma = Luma(own) * scale, difference = luma - Luma(around) * scale;
+        const Float8 rest = Abs8(difference) - threshold;
         Float8 cored = rest >= 0 ? (difference < 0 ? -rest : rest) : Float8{};
-        cored = Limit8(cored, -m_fMost, m_fMost);
-        cored = Min8(Max8(cored, -luma * m_fMostByLuma), luma * m_fMostByLuma);
+        cored = Limit8(cored, -most, most);
+        cored = Min8(Max8(cored, -luma * mostByLuma), luma * mostByLuma);
         return Limit8(cored, -32760, 32760);
     };
     auto quarters = [](Float4 v) { return ToInt4(ToDouble4(4 * v) + 0.5); };
@@ -84,6 +84,23 @@ void DampSharpL(const FPixelClass8Mono* saturation, float highlightBlend, int co
     const float weight = highlightBlend * 0.25f + 1.25f;
     for (int x = 0; x < cols; ++x)
         sharpL[x] = static_cast<int16_t>(sharpL[x] * (1 + static_cast<double>(saturation[x] * -0.0039f * weight)));
+}
+
+float GetResidualStrength(const Zt7Stage2BProcParams& params, bool composed) {
+    const float iso = params.m_fISOGain;
+    const bool binned = params.m_uiFrameCount >= 2, portrait = params.m_usColorMode == "Portrait";
+    const float mostWhereBinned = std::max(1.2f, ((iso - 1) / -15 + 1) * 0.6f + 1.2f);
+    float most = std::max(1.1f, ((iso - 1) * -0.125f + 1) * 0.3f + 1.1f);
+    double slider = params.m_fResidualSlider;
+    const bool strongAtHighISO = iso >= 8 && params.m_fResidualSlider > 1.3f && !binned && !params.m_bMonochrome;
+    if (!composed && (portrait || strongAtHighISO)) slider /= 1.140175461769104;
+    if (composed || binned) {
+        most = mostWhereBinned;
+        if (portrait) slider *= 0.5;
+    } else if (iso > 16 && !params.m_bMonochrome) {
+        most = 1;
+    }
+    return static_cast<float>((most - 1) * slider + 1);
 }
 
 void ApplyResidual(const ResidualRow& row, int cols, float k, FPixelClass48RGB* output) {

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "Library/lib_PixelProc2/Src/Parameters/StageParams.h"
 #include "Library/lib_PixelProc2/Src/Pixmaps/FPixmap.h"
 #include "Library/lib_PixelProc2/Src/Work/ColorLanes.h"
 
@@ -51,16 +52,15 @@ private:
 };
 
 // The residual becomes detail for the sharpening, in 16 bits with a sign, ...
-class SharpL {
-public:
+struct SharpL {
     SharpL(float isoGain, float amount, bool severalFrames);
     void PartialResidualCreateSharpL(const ResidualRow& above, const ResidualRow& row, const ResidualRow& below,
                                      int cols, FPixelClass16SMono* sharpL) const;
 
-private:
-    float m_fThreshold, m_fMost, m_fMostByLuma, m_fScale;
+    float threshold, most, mostByLuma, scale;
 };
 // ... which there is less of where the sensor was saturated, ...
 void DampSharpL(const FPixelClass8Mono* saturation, float highlightBlend, int cols, FPixelClass16SMono* sharpL);
-// ... and is multiplied into the colours, stronger where it brightens.
+// ... and is multiplied into the colours. A strength of 1 gives them the plane's brightness, more exaggerates it.
+float GetResidualStrength(const Zt7Stage2BProcParams& params, bool composed);
 void ApplyResidual(const ResidualRow& row, int cols, float strength, FPixelClass48RGB* output);

@@ -1,7 +1,6 @@
 #include "Library/lib_PixelProc2/Src/Zt7Stage2BProcess/Zt7Stage2BMain.h"
 
 #include <algorithm>
-#include <cmath>
 #include <memory>
 #include <new>
 #include <optional>
@@ -23,41 +22,15 @@ using BluePlane = FPixmapTemplate<FPixelClassFlt32Mono>;
 using Output = FPixmapTemplate<FPixelClass48RGB>;
 using FPixelProc2::kBluePlaneNoise, FPixelProc2::kComposedBluePlaneNoise;
 
-// What the settings come to.
-struct Strengths {
-    float blend;     // of the cleaned plane with the plane as it was
-    float scaling;   // of the noise, 1 is as measured: less of it cleans more
-    float residual;  // 1 gives colours the plane's brightness, more exaggerates it
-};
-
-Strengths ChooseStrengths(const Zt7Stage2BProcParams& params, bool composed) {
-    static constexpr double kBlends[] = {0.5, 0.8, 1.0, 1.15, 1.4};
-    auto blend = static_cast<float>(kBlends[std::clamp(static_cast<int>(std::round(params.m_fLumaIndex)), 0, 4)]);
-    if (params.m_bReducedRes) blend /= 2 - params.m_fReduction;
-
-    // Binned pixels have less noise.
-    const bool binned = params.m_uiFrameCount >= 2, portrait = params.m_usColorMode == "Portrait";
-    float scaling = params.m_fNoiseScaling;
-    if (binned) scaling = !composed && params.m_usImageSize.Contains("LOW") ? 1 : 0.1f;
-
-    const float iso = params.m_fISOGain;
-    const float mostWhereBinned = std::max(1.2f, ((iso - 1) / -15 + 1) * 0.6f + 1.2f);
-    float most = std::max(1.1f, ((iso - 1) * -0.125f + 1) * 0.3f + 1.1f);
-    double slider = params.m_fResidualSlider;
-    const bool strongAtHighISO = iso >= 8 && params.m_fResidualSlider > 1.3f && !binned && !params.m_bMonochrome;
-    if (!composed && (portrait || strongAtHighISO)) slider /= 1.140175461769104;
-    if (composed || binned) {
-        most = mostWhereBinned;
-        if (portrait) slider *= 0.5;
-    } else if (iso > 16 && !params.m_bMonochrome) {
-        most = 1;
-    }
-    return {blend, scaling, static_cast<float>((most - 1) * slider + 1)};
+// How much noise the plane has, 1 is as measured: less of it cleans more.
+float GetNoiseScaling(const Zt7Stage2BProcParams& params, bool composed) {
+    if (params.m_uiFrameCount < 2) return params.m_fNoiseScaling;
+    return !composed && params.m_usImageSize.Contains("LOW") ? 1 : 0.1f;  // binned pixels have less
 }
 
-void LogParameters(const Zt7Stage2BProcParams& p, const Strengths& strengths) {
+void LogParameters(const Zt7Stage2BProcParams& p, float noiseScaling) {
     FDebugPrintf("Zt7Stage1NoiseReduction(): Using following params: \n");
-    FDebugPrintf("stData.m_fNoiseScaling: %f\n", strengths.scaling);
+    FDebugPrintf("stData.m_fNoiseScaling: %f\n", noiseScaling);
     FDebugPrintf("stData.m_fLumaNRstrength: %f\n", p.m_fLumaNRstrength);
     FDebugPrintf("stData.m_usImageSize: %s\n", p.m_usImageSize.GetASCIIString());
     FDebugPrintf("stData.m_bReducedRes: %d\n", p.m_bReducedRes);
@@ -72,7 +45,7 @@ public:
         : m_Images(images),
           m_Params(params),
           m_pFrames(frames),
-          m_Strengths(ChooseStrengths(params, frames)),
+          m_fNoiseScaling(GetNoiseScaling(params, frames)),
           m_Encoding{frames != nullptr, params.m_fSatThreshold},
           m_bLow(params.m_usImageSize.Contains("LOW")),
           m_bSameSize(params.m_bReducedRes || m_bLow),
@@ -94,7 +67,7 @@ private:
     const Stage2BImages& m_Images;
     const Zt7Stage2BProcParams& m_Params;
     const FrameStatistics* m_pFrames;
-    const Strengths m_Strengths;
+    const float m_fNoiseScaling;
     const ColorEncoding m_Encoding;
     const bool m_bLow;
     const bool m_bSameSize;  // of colours and blue plane
@@ -103,7 +76,7 @@ private:
 };
 
 void Stage2B::Run() {
-    LogParameters(m_Params, m_Strengths);
+    LogParameters(m_Params, m_fNoiseScaling);
     if (IsCancelled()) return;
     MEM_INFO memory = CheckMemory();
     Scratch scratch(memory);
@@ -138,7 +111,7 @@ void Stage2B::Run() {
                  .saturation = EnlargeSaturationMap(memory),
                  .restoration = m_bSameSize ? nullptr : &restoration,
                  .detail = detail,
-                 .strength = m_Strengths.residual,
+                 .strength = GetResidualStrength(m_Params, m_pFrames),
                  .highlightBlend = m_Params.m_fHighlightBlend}
         .Run();
 }
@@ -165,17 +138,17 @@ MEM_INFO Stage2B::CheckMemory() const {
 
 std::unique_ptr<BlueFilter> Stage2B::MakeFilter() const {
     const int window = m_Params.m_bReducedRes ? 5 : 11;
-    const float scaling = m_Strengths.scaling;
     if (m_pFrames)
-        return std::make_unique<BilateralFilterMonoZt7>(kComposedBluePlaneNoise, scaling, window, *m_pFrames);
-    if (m_Params.m_usImageSize == "HI") return std::make_unique<HistBilateralFilter>(kBluePlaneNoise, scaling, window);
-    return std::make_unique<BilateralFilterMonoZt7>(kBluePlaneNoise, scaling, window);
+        return std::make_unique<BilateralFilterMonoZt7>(kComposedBluePlaneNoise, m_fNoiseScaling, window, *m_pFrames);
+    if (m_Params.m_usImageSize == "HI")
+        return std::make_unique<HistBilateralFilter>(kBluePlaneNoise, m_fNoiseScaling, window);
+    return std::make_unique<BilateralFilterMonoZt7>(kBluePlaneNoise, m_fNoiseScaling, window);
 }
 
 // Where colours have the plane's size `clean` becomes the luma residual at once; else their guide gets its detail.
 void Stage2B::CleanBlue(const BluePlane& clean) const {
     const std::unique_ptr<BlueFilter> filter = MakeFilter();
-    const BlendNR blending(m_Params, m_Strengths.blend, m_pFrames);
+    const BlendNR blending(m_Params, m_pFrames);
     const auto& noise = m_pFrames ? kComposedBluePlaneNoise : kBluePlaneNoise;
     const BlueDenoising denoising(*filter, blending, m_bLow ? nullptr : &noise);
     denoising.Run(m_Images.blue, m_Params.m_pCancel, [&](int x, int y, int count, const float* own, float* row) {

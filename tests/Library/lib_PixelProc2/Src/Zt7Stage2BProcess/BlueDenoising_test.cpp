@@ -20,7 +20,7 @@ BlendNR AllOfIt() {
     params.m_uiFrameCount = 2;
     params.m_fLumaNRstrength = 1;
     params.m_fSatThreshold = 9000;
-    return BlendNR(params, 1, false);
+    return BlendNR(params, false);
 }
 
 Picture<FPixelClassFlt32Mono> Clean(const Picture<FPixelClassFlt32Mono>& plane, const BlueFilter& filter) {
@@ -93,7 +93,7 @@ TEST(BlendNR, TakesMoreOfTheFilteredPlaneWhereTheSettingsSaySo) {
     params.m_fISOGain = 1;
     params.m_fLumaIndex = 1;
     auto blend = [&](float filtered, bool composed) {
-        return BlendNR(params, 1, composed).Blend(AllFloat8(0), AllFloat8(filtered))[3] / filtered;
+        return BlendNR(params, composed).Blend(AllFloat8(0), AllFloat8(filtered))[3] / filtered;
     };
     EXPECT_NEAR(blend(100, false), 0.33, 1e-6);
     EXPECT_NEAR(blend(8192, false), 0.46, 1e-6);
@@ -102,5 +102,8 @@ TEST(BlendNR, TakesMoreOfTheFilteredPlaneWhereTheSettingsSaySo) {
     EXPECT_NEAR(blend(100, false), 0.25, 1e-6);
     params.m_fISOGain = 1;
     params.m_usColorMode = "Portrait";
-    EXPECT_NEAR(blend(8192, false), 0.5, 1e-6);
+    EXPECT_NEAR(blend(8192, false), 0.4, 1e-6);
+    params.m_bReducedRes = true;
+    params.m_fReduction = 0.4f;
+    EXPECT_NEAR(blend(8192, false), 0.25, 1e-6);
 }
