@@ -1,0 +1,160 @@
+#include <algorithm>
+#include <iterator>
+
+#include "Library/lib_OpenCLApp/Src/GPUFrames.h"
+#include "Library/lib_OpenCLApp/Src/GPUStages.h"
+#include "Library/lib_PixelProc2/Src/Filters/ResizeImage.h"
+#include "Library/lib_PixelProc2/Src/Parameters/NoiseModels.h"
+#include "Library/lib_PixelProc2/Src/Work/MemInfo.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage2BProcess/BilateralFilterMono.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage2BProcess/BlueDenoising.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage2BProcess/LumaResidual.h"
+
+namespace {
+
+using BluePlane = FPixmapTemplate<FPixelClassFlt32Mono>;
+using ColorImage = FPixmapTemplate<FPixelClassFlt32RGB>;
+
+GPUFloats<4> GPUNoise(const FPixelProc2::NoiseModelOf<double>& noise) {
+    return {static_cast<float>(noise.c0), static_cast<float>(noise.c1), static_cast<float>(noise.c2), 0};
+}
+
+class Stage2B {
+public:
+    Stage2B(OpenCLApp& app, const Zt7Stage2BProcParams& params, const FrameStatistics* frames, const FSize& size)
+        : m_Stage(app, frames ? "PNK2B_D" : "PNK2B", "melon"),
+          m_Params(params),
+          m_pFrames(frames),
+          m_Noise(GPUNoise(frames ? FPixelProc2::kComposedBluePlaneNoise : FPixelProc2::kBluePlaneNoise)),
+          m_bLow(params.m_usImageSize.Contains("LOW")),
+          m_bSameSize(params.m_bReducedRes || m_bLow),
+          m_szImage(size) {}
+
+    GPUStage2BResult Run(GPUBuffer stage1, GPUBuffer stage2, const ColorImage& preprocessed,
+                         const BluePlane& blue) const;
+
+private:
+    GPUBuffer RemoveOutliers(const BluePlane& blue) const;
+    GPUBuffer FilterLuma(const GPUBuffer& blue) const;
+    GPUBuffer CreateSatMapUp() const;
+
+    // For a picture of the output's size.
+    template <class Pixel>
+    GPUBuffer Create(const char* kernel, const char* name) const {
+        return m_Stage.Create(
+            kernel, name,
+            sizeof(Pixel) * static_cast<size_t>(m_szImage.GetCols()) * static_cast<size_t>(m_szImage.GetRows()));
+    }
+    template <class Pixel, class Source>
+    GPUBuffer CreateResized(const char* kernel, const char* name, const FPixmapTemplate<Source>& source,
+                            bool antiAlias) const;
+    template <class... Args>
+    void RunKernel(const char* kernel, const Args&... args) const {
+        m_Stage.Run(kernel, m_szImage, args...);
+    }
+
+    const GPUStage m_Stage;
+    const Zt7Stage2BProcParams& m_Params;
+    const FrameStatistics* const m_pFrames;
+    const GPUFloats<4> m_Noise;  // of the blue plane
+    const bool m_bLow;
+    const bool m_bSameSize;  // of colours and blue plane
+    const FSize m_szImage;
+};
+
+GPUStage2BResult Stage2B::Run(GPUBuffer stage1, GPUBuffer stage2, const ColorImage& preprocessed,
+                              const BluePlane& plane) const {
+    GPUBuffer blue = RemoveOutliers(plane);
+    const GPUBuffer ratio = FilterLuma(blue);  // the clean plane first, then how much brighter it is than the colours
+    const float signalMax = m_Params.m_fSatThreshold;
+    GPUStage2BResult result;
+    if (m_bSameSize) {
+        const char* const kernel = "CreateLumaResidLowRes";
+        result.color = Create<FPixelClass48RGB>(kernel, "clMemStage2BColor");
+        if (m_pFrames)
+            RunKernel(kernel, result.color, ratio, stage1, stage2, signalMax);
+        else
+            RunKernel(kernel, result.color, ratio, stage1, stage2);
+    } else {
+        const char* const kernel = m_pFrames ? "BilateralUpsamplingWFA" : "BilateralUpsampling";
+        const GPUBuffer guide = CreateResized<FPixelClass48RGB>(kernel, "clMemImg444", preprocessed, true);
+        result.color = Create<FPixelClass48RGB>(kernel, "clMemStage2BColor");
+        if (m_pFrames)
+            RunKernel(kernel, result.color, guide, blue, ratio, stage1, stage2, signalMax);
+        else
+            RunKernel(kernel, result.color, guide, blue, ratio, stage1, stage2, m_Params.m_bHandlerFlag);
+    }
+    for (GPUBuffer* done : {&blue, &stage1, &stage2}) *done = {};  // makes room on the device
+
+    result.sharpL = Create<FPixelClass16SMono>("CreateSharpL", "clMemStage2BLuma");
+    const SharpL detail(m_Params.m_fISOGain, m_Params.m_fResidualLevel, !m_pFrames && m_Params.m_uiFrameCount >= 2);
+    RunKernel("CreateSharpL", result.sharpL, ratio, result.color, detail.threshold, detail.most, detail.mostByLuma,
+              detail.scale);
+    RunKernel("ApplyResidual", result.color, ratio, CreateSatMapUp(), result.sharpL,
+              GetResidualStrength(m_Params, m_pFrames), m_Params.m_fHighlightBlend);
+    return result;
+}
+
+// The plane without single outliers. Files of low resolution are left as they are.
+GPUBuffer Stage2B::RemoveOutliers(const BluePlane& plane) const {
+    const char* const kernel = "BlueOutlierRemoval";
+    GPUBuffer original = m_Stage.Create(kernel, "clMemLumaOri", plane);
+    if (m_bLow) return original;
+    GPUBuffer clean = Create<FPixelClassFlt32Mono>(kernel, "clMemBlueOutlierRemoval");
+    RunKernel(kernel, clean, original, m_Noise);
+    return clean;
+}
+
+GPUBuffer Stage2B::FilterLuma(const GPUBuffer& blue) const {
+    using Filter = BilateralFilterMonoZt7;
+    const char* const kernel = m_pFrames ? "BilateralFilterLumaWFA" : "BilateralFilterLuma";
+    const int32_t radius = m_Params.m_bReducedRes ? 2 : 5;
+    const float precision = m_Params.m_uiFrameCount >= 2 ? 1 : 1 / m_Params.m_fNoiseScaling;
+    GPUBuffer filtered = Create<FPixelClassFlt32Mono>(kernel, "clMemBilateralFiltered");
+    if (m_pFrames) {
+        RunKernel(kernel, filtered, blue, radius, m_Noise, precision, Filter::kComposedBoost, Filter::kMostDifference,
+                  m_Params.m_fLumaNRstrength, GPUFrames(*m_pFrames));
+        return filtered;
+    }
+    GPUFloats<std::size(kLevelSteps)> amounts;
+    std::ranges::transform(GetBlendAmounts(m_Params, false), amounts.begin(),
+                           [](double amount) { return static_cast<float>(amount); });
+    RunKernel(kernel, filtered, blue, m_Stage.Create(kernel, "clMemStage2B_sig", kLevelSteps, sizeof kLevelSteps),
+              m_Stage.Create(kernel, "clMemStage2B_pnts", amounts.data(), sizeof amounts),
+              static_cast<int32_t>(amounts.size()), radius, m_Noise, precision, Filter::kMostBoost, Filter::kBoostPower,
+              Filter::kMostDifference, m_Params.m_fSatThreshold);
+    return filtered;
+}
+
+// Empty when nothing is known to be saturated.
+GPUBuffer Stage2B::CreateSatMapUp() const {
+    if (!m_Params.m_pSatMapSrc) return {};
+    const char *const kernel = "ApplyResidual", *const name = "clMemSatMapUp";
+    if (m_bSameSize) return m_Stage.Create(kernel, name, *m_Params.m_pSatMapSrc);
+    return CreateResized<FPixelClass8Mono>(kernel, name, *m_Params.m_pSatMapSrc, false);
+}
+
+template <class Pixel, class Source>
+GPUBuffer Stage2B::CreateResized(const char* kernel, const char* name, const FPixmapTemplate<Source>& source,
+                                 bool antiAlias) const {
+    constexpr unsigned int kTaps = 2;
+    const char* const shortage = "Zt7Stage2B: Insufficient memory supplied\n";
+    MEM_INFO memory(m_Params.m_pScratch, m_Params.m_uiScratchSize);
+    Scratch scratch(memory);
+    FPixmapTemplate<Pixel> resized = scratch.CarveMap<Pixel>(m_szImage.GetCols(), m_szImage.GetRows(), shortage);
+    const uint64_t tables =
+        GetResizeScratchSize(FSize(source.GetCols(), source.GetRows()), m_szImage, antiAlias, kTaps);
+    ResizeImage(&resized, &source, antiAlias, RESIZE_CUBIC, kTaps, scratch.Carve<unsigned char>(tables, shortage),
+                tables);
+    return m_Stage.Create(kernel, name, resized);
+}
+
+}  // namespace
+
+GPUStage2BResult Zt7Stage2BMainOpenCL(OpenCLApp& app, GPUBuffer stage1, GPUBuffer stage2,
+                                      const FPixmapTemplate<FPixelClassFlt32RGB>& preprocessed,
+                                      const FPixmapTemplate<FPixelClassFlt32Mono>& blue,
+                                      const Zt7Stage2BProcParams& params, const FrameStatistics* frames) {
+    return Stage2B(app, params, frames, FSize(blue.GetCols(), blue.GetRows()))
+        .Run(std::move(stage1), std::move(stage2), preprocessed, blue);
+}
