@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "Library/lib_PixelProc2/Src/Color/FColorMatrix.h"
 #include "Library/lib_PixelProc2/Src/Work/ForStrips.h"
 #include "Library/lib_PixelProc2/Src/Work/Rounding.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/HighlightFade.h"
@@ -131,11 +130,6 @@ void Filter(const Picture& target, const Picture& source, const BFData& settings
     });
 }
 
-// What mixing the channels in the prefilter makes of their variances.
-constexpr FColorMatrix kPrefilteredNoise = {0.1440004023245225,  0.3828545816329895,  0.014439858093753227,
-                                            0.10394208867656735, 0.35594662117735154, 0.01666031421879885,
-                                            0.09933340423738898, 0.3828538306536156,  0.10021776990222239};
-
 }  // namespace
 
 void BilateralFilterRGBZt7UVPrefilter(const Picture& target, const Picture& guide,
@@ -151,7 +145,7 @@ void BilateralFilterRGBZt7UVPrefilter(const Picture& target, const Picture& guid
             return InDoubles([m](Double4 r, Double4 g, Double4 b) { return m[0] * r + m[1] * g + m[2] * b; },
                              variance.r, variance.g, variance.b);
         };
-        const double* m = kPrefilteredNoise.m;
+        const double* m = kMixedNoise.m;
         return Select8(marked, {mixed(m), mixed(m + 3), mixed(m + 6)}, variance);
     };
     const Color8 all = AllColor8(gains);

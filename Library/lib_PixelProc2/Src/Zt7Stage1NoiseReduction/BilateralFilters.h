@@ -2,6 +2,7 @@
 
 #include <atomic>
 
+#include "Library/lib_PixelProc2/Src/Color/FColorMatrix.h"
 #include "Library/lib_PixelProc2/Src/MXDCompose/FrameNoise.h"
 #include "Library/lib_PixelProc2/Src/Pixmaps/FPixmap.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/SensorNoise.h"
@@ -20,6 +21,11 @@ struct BFData {
     float m_fWeightThreshold = 0;
     const std::atomic<bool>* m_pCancel = nullptr;  // once set, the remaining rows stay as they are
 };
+
+// What mixing the channels before makes of their variances.
+inline constexpr FColorMatrix kMixedNoise = {0.1440004023245225,  0.3828545816329895,  0.014439858093753227,
+                                             0.10394208867656735, 0.35594662117735154, 0.01666031421879885,
+                                             0.09933340423738898, 0.3828538306536156,  0.10021776990222239};
 
 // Takes white-balanced colours whose chroma was smoothed before, and `marks` from the same filter: where they are 1,
 // the noise of the channels has been mixed. The gains of the white balance are taken out of the result.

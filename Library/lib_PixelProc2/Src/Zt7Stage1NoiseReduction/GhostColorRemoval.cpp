@@ -13,24 +13,21 @@ using Picture = FPixmapTemplate<FPixelClassFlt32RGB>;
 
 namespace {
 
-// The ghost map is sampled where the sensor has its highlight pixels.
-constexpr int kRowStep = 4, kColStep = 16;
-
 // How many ghosts there are around each of those places: the mean of 13 x 13 samples, 1 where all are ghosts.
 class GhostDensity {
 public:
     explicit GhostDensity(const FPixmapTemplate<FPixelClass8Mono>& map)
-        : m_iCols(map.GetCols() / kColStep + 2),
-          m_iRows(map.GetRows() / kRowStep + 2),
+        : m_iCols(map.GetCols() / kGhostColStep + 2),
+          m_iRows(map.GetRows() / kGhostRowStep + 2),
           m_aiSums(static_cast<size_t>(m_iCols) * static_cast<size_t>(m_iRows)) {
         auto place = [](int cell, int step, int size) { return std::min(std::max(cell, 1) * step, size - 1); };
         std::vector<int> columnSums(static_cast<size_t>(m_iCols) + 2 * kReach);
         for (int row = 1; row < m_iRows; ++row) {
             std::fill(columnSums.begin(), columnSums.end(), 0);
             for (int k = -kReach; k <= kReach; ++k) {
-                const FPixelClass8Mono* samples = map.GetRowPtr(place(row + k, kRowStep, map.GetRows()));
+                const FPixelClass8Mono* samples = map.GetRowPtr(place(row + k, kGhostRowStep, map.GetRows()));
                 for (int i = 0; i < m_iCols + 2 * kReach; ++i)
-                    columnSums[static_cast<size_t>(i)] += samples[place(i - kReach, kColStep, map.GetCols())];
+                    columnSums[static_cast<size_t>(i)] += samples[place(i - kReach, kGhostColStep, map.GetCols())];
             }
             for (int col = 1; col < m_iCols; ++col) {
                 const int* around = columnSums.data() + col;
@@ -46,24 +43,24 @@ public:
     class Row {
     public:
         Row(const GhostDensity& density, float y) : m_Density(density), m_fY(y) {
-            m_iCell = std::clamp(static_cast<int>(y / kRowStep), 1, density.m_iRows - 2);
+            m_iCell = std::clamp(static_cast<int>(y / kGhostRowStep), 1, density.m_iRows - 2);
             const int nearest = static_cast<int>(std::floor(y + 0.5));
-            m_fBelow = static_cast<float>(nearest - m_iCell * kRowStep) / kRowStep;
-            m_fAbove = static_cast<float>((m_iCell + 1) * kRowStep - nearest) / kRowStep;
+            m_fBelow = static_cast<float>(nearest - m_iCell * kGhostRowStep) / kGhostRowStep;
+            m_fAbove = static_cast<float>((m_iCell + 1) * kGhostRowStep - nearest) / kGhostRowStep;
         }
         float At(float x) const {
-            const int cell = std::clamp(static_cast<int>(x / kColStep), 1, m_Density.m_iCols - 2);
+            const int cell = std::clamp(static_cast<int>(x / kGhostColStep), 1, m_Density.m_iCols - 2);
             const int nearest = static_cast<int>(std::floor(x + 0.5));
-            const float right = static_cast<float>(nearest - cell * kColStep) / kColStep;
-            const float left = static_cast<float>((cell + 1) * kColStep - nearest) / kColStep;
+            const float right = static_cast<float>(nearest - cell * kGhostColStep) / kGhostColStep;
+            const float left = static_cast<float>((cell + 1) * kGhostColStep - nearest) / kGhostColStep;
             auto across = [&](int row) {
                 const int* sums = &m_Density.m_aiSums[m_Density.Index(row, cell)];
-                return x < static_cast<float>(kColStep)
+                return x < static_cast<float>(kGhostColStep)
                            ? static_cast<float>(sums[0])
                            : right * static_cast<float>(sums[1]) + left * static_cast<float>(sums[0]);
             };
             const float top = across(m_iCell);
-            return (m_fY < kRowStep ? top : top * m_fAbove + across(m_iCell + 1) * m_fBelow) / kAllGhosts;
+            return (m_fY < kGhostRowStep ? top : top * m_fAbove + across(m_iCell + 1) * m_fBelow) / kAllGhosts;
         }
 
     private:
@@ -102,7 +99,7 @@ float CastAt(float hue) {
 }
 
 void Remove(const Picture& picture, const Zt7Stage1ProcParams& params, bool window) {
-    if (params.m_uiSensorCode != 22 || !params.m_bHandlerFlag || !params.m_uiHandlerValue) return;
+    if (!WantsGhostColorRemoval(params)) return;
     const GhostDensity density(*params.m_uiHandlerValue);
     if (!density.HasGhosts()) return;
 
@@ -123,7 +120,7 @@ void Remove(const Picture& picture, const Zt7Stage1ProcParams& params, bool wind
                 const float part = ghosts.At(place(x, params.m_rcArea.GetLeft(), cols, map.GetCols()));
                 if (!(part > 0)) continue;
                 FColorFloat32 hsv = RGB2HSV(FColorFloat32(row[x]) * gains);
-                hsv.g = (1 - part) * hsv.g + Exp(-1.6094379f * CastAt(hsv.r)) * (hsv.g * part);  // 1/5 at most
+                hsv.g = (1 - part) * hsv.g + Exp(-kGhostCast * CastAt(hsv.r)) * (hsv.g * part);
                 const FColorFloat32 color = HSV2RGB(hsv) / gains;
                 if (IsFinite(color)) row[x] = color;
             }

@@ -7,6 +7,14 @@
 // saturated pixels become, greens the most, blues not at all. Does nothing unless the request asks for it and its
 // camera needs it.
 
+inline bool WantsGhostColorRemoval(const Zt7Stage1ProcParams& params) {
+    return params.m_uiSensorCode == 22 && params.m_bHandlerFlag && params.m_uiHandlerValue;
+}
+// The ghost map is sampled where the sensor has its highlight pixels.
+inline constexpr int kGhostRowStep = 4, kGhostColStep = 16;
+// Among nothing but ghosts a green keeps e to the power of minus this, a fifth, of its saturation.
+inline constexpr float kGhostCast = 1.6094379f;
+
 // A picture that may be a window of the full frame.
 void Zt7GhostColorRemovalStage1(const FPixmapTemplate<FPixelClassFlt32RGB>& picture, const Zt7Stage1ProcParams& params);
 // A reduced picture of the whole frame.

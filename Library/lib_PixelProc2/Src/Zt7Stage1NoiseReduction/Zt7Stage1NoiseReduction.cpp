@@ -1,14 +1,12 @@
 #include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/Zt7Stage1NoiseReduction.h"
 
-#include <algorithm>
-
 #include "Library/lib_PixelProc2/Src/Color/FColorMatrix.h"
 #include "Library/lib_PixelProc2/Src/Work/MemInfo.h"
-#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/BilateralFilters.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/GhostColorRemoval.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/ImageBlending.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/LocalMean.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/NoMemory.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/Passes.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/Resampling.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/UVPrefilter.h"
 #include "Library/lib_Util/Src/FDebug.h"
@@ -19,36 +17,6 @@ using Picture = FPixmapTemplate<FPixelClassFlt32RGB>;
 namespace {
 
 constexpr FColorFloat kNoGains(1);
-
-struct Pass {
-    BFData filter;
-    ColorNoiseModelOf<double> noise;
-    double darkest;  // the factor of the variance of black
-};
-
-// Pass 0 is at full size, pass 1 at half size.
-Pass SetUp(const Zt7Stage1ProcParams& params, const ColorNoiseModelOf<double>& noise, int pass) {
-    Pass setup;
-    setup.filter.m_iWindow = pass == 0 ? 11 : 31;
-    setup.filter.m_fNoiseScaling = params.m_fBFNoiseScaling[pass];
-    setup.filter.m_fWeightThreshold = pass == 0 ? 0.3f : 0.75f;
-    setup.filter.m_pCancel = params.m_pCancel;
-    if (params.m_bReducedRes) {
-        setup.filter.m_fNoiseScaling *= std::clamp(2 - params.m_fReduction, 1.1f, 2.5f);
-        setup.filter.m_iWindow = std::clamp(static_cast<int>(2 * params.m_fReduction * 31) | 1, 11, 31);
-        setup.filter.m_bShrinkWindow = true;
-        FDebugPrintf("Zt7Stage1NoiseReduction(): Scaled BF kernel: %d\n", setup.filter.m_iWindow);
-    }
-    // Pixels of half the size have a quarter of the variance, and so have those that were binned before.
-    setup.noise = noise * (pass == 0 ? 4.0 : 1.0) * (params.m_uiIterations > 1 ? 0.25 : 1.0);
-    setup.darkest = pass == 1 && params.m_bLongExposure ? 6 : 32;
-    return setup;
-}
-
-FSize HalfSizeOf(const Picture& picture) {
-    auto half = [](int size) { return ((size + 1) / 2 + 1) & ~1; };
-    return {half(picture.GetCols()), half(picture.GetRows())};
-}
 
 bool IsCancelled(const Zt7Stage1ProcParams& params) { return params.m_pCancel && *params.m_pCancel; }
 
@@ -72,17 +40,17 @@ void RunPasses(const Picture& out, const Picture& in, const Zt7Stage1ProcParams&
     if (IsCancelled(params)) return;
     MEM_INFO memory(params.m_pScratch, params.m_uiScratchSize);
     if (params.m_bReducedRes) {
-        reduce(out, in, SetUp(params, noise, 0), memory);
+        reduce(out, in, SetUpPass(params, noise, 0), memory);
     } else {
         Scratch scratch(memory);
         auto fine = scratch.CarveMap<FPixelClassFlt32RGB>(in.GetCols(), in.GetRows(), kStage1NoMemory);
-        reduce(fine, in, SetUp(params, noise, 0), memory);
+        reduce(fine, in, SetUpPass(params, noise, 0), memory);
         if (IsCancelled(params)) return;
         const FSize half = HalfSizeOf(in);
         auto source = scratch.CarveMap<FPixelClassFlt32RGB>(half.GetCols(), half.GetRows(), kStage1NoMemory);
         auto coarse = scratch.CarveMap<FPixelClassFlt32RGB>(half.GetCols(), half.GetRows(), kStage1NoMemory);
         ResampleImage(source, in, kHalfSize);
-        reduce(coarse, source, SetUp(params, noise, 1), memory);
+        reduce(coarse, source, SetUpPass(params, noise, 1), memory);
         if (!IsCancelled(params)) blend(fine, coarse);
     }
     if (!IsCancelled(params)) Zt7GhostColorRemovalStage1(out, params);
@@ -94,12 +62,7 @@ void AverageColors(const Picture& target, const Picture& source, const Pass& pas
     Scratch scratch(memory);
     auto guide = scratch.CarveMap<FPixelClassFlt32RGB>(source.GetCols(), source.GetRows(), kStage1NoMemory);
     auto marks = scratch.CarveMap<FPixelClass8Mono>(source.GetCols(), source.GetRows(), kStage1NoMemory);
-    auto balanced = [](const NoiseModelOf<double>& noise, double gain) {
-        return NoiseModelOf<double>{noise.c0 * gain * gain, noise.c1 * gain, noise.c2};
-    };
-    const SensorNoise noise{
-        {balanced(pass.noise.r, gains.r), balanced(pass.noise.g, gains.g), balanced(pass.noise.b, gains.b)},
-        pass.darkest};
+    const SensorNoise noise = pass.BalancedNoise(gains);
     UV_ImageFilter(guide, marks, source, FColorFloat32(gains), noise);
     BilateralFilterRGBZt7UVPrefilter(target, guide, marks, noise, FColorFloat32(gains), pass.filter);
 }

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "Library/lib_PixelProc2/Src/Parameters/StageParams.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/BilateralFilters.h"
+
+// The passes that take colour noise out of a picture: pass 0 at full size for fine noise, pass 1 at half size for
+// coarse noise. A reduced picture gets the first alone.
+
+struct Pass {
+    BFData filter;
+    FPixelProc2::ColorNoiseModelOf<double> noise;
+    double darkest;  // the factor of the variance of black
+
+    // What there is of it once the picture was multiplied by `gains`.
+    SensorNoise BalancedNoise(const FColorFloat& gains) const;
+};
+Pass SetUpPass(const Zt7Stage1ProcParams& params, const FPixelProc2::ColorNoiseModelOf<double>& noise, int pass);
+
+// Even numbers of columns and rows.
+FSize HalfSizeOf(const FPixmapTemplate<FPixelClassFlt32RGB>& picture);
