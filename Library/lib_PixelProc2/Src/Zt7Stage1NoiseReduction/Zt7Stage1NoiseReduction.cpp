@@ -70,8 +70,8 @@ void AverageColors(const Picture& target, const Picture& source, const Pass& pas
 void SmoothFlatPlaces(const Picture& target, const Picture& source, const Pass& pass, MEM_INFO& memory) {
     Scratch scratch(memory);
     auto edges = scratch.CarveMap<FPixelClassFlt32Mono>(source.GetCols(), source.GetRows(), kStage1NoMemory);
-    Zt7CreateEdgeMap(edges, source, pass.noise, 11, 3);
-    LocalMean(target, edges, 0.9f);
+    Zt7CreateEdgeMap(edges, source, pass.noise, kFlatWindow, kFlatNoise);
+    LocalMean(target, edges, kFlatReach);
 }
 
 }  // namespace
@@ -79,7 +79,7 @@ void SmoothFlatPlaces(const Picture& target, const Picture& source, const Pass& 
 void Zt7Stage1NoiseReduction(const Picture& out, const Picture& in, const Zt7Stage1ProcParams& params) {
     FColorFloat gains = params.m_cfSunlightWBGains;
     ValidateWBGain(&gains, &kNoGains);
-    const bool highISO = params.m_NoiseParams.m_iISO >= 400;
+    const bool highISO = SmoothsFlatPlaces(params);
 
     auto reduce = [&](const Picture& target, const Picture& source, const Pass& pass, MEM_INFO& memory) {
         AverageColors(target, source, pass, gains, memory);

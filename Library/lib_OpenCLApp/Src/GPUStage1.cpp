@@ -1,0 +1,215 @@
+#include <cmath>
+
+#include "Library/lib_OpenCLApp/Src/GPUFrames.h"
+#include "Library/lib_OpenCLApp/Src/GPUStages.h"
+#include "Library/lib_PixelProc2/Src/Work/MemInfo.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/GhostColorRemoval.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/LocalMean.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/NoMemory.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/NoiseDecorrelator.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/Passes.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/Resampling.h"
+
+using namespace FPixelProc2;
+using Picture = FPixmapTemplate<FPixelClassFlt32RGB>;
+
+namespace {
+
+constexpr FColorFloat kNoGains(1);
+
+GPUFloats<4> GPUNoise(const NoiseModelOf<double>& noise) {
+    return {static_cast<float>(noise.c0), static_cast<float>(noise.c1), static_cast<float>(noise.c2), 0};
+}
+
+// The stage at work on pictures of one size.
+struct Level {
+    const GPUStage& stage;
+    FSize size;
+
+    Level(const GPUStage& s, const Picture& picture) : stage(s), size(picture.GetCols(), picture.GetRows()) {}
+    template <class Pixel>
+    GPUBuffer Create(const char* kernel, const char* name) const {
+        return stage.Create(kernel, name,
+                            sizeof(Pixel) * static_cast<size_t>(size.GetCols()) * static_cast<size_t>(size.GetRows()));
+    }
+    GPUBuffer CreateColors(const char* kernel, const char* name) const {
+        return Create<FPixelClassFlt32RGB>(kernel, name);
+    }
+    GPUBuffer CreateMap(const char* kernel, const char* name) const {
+        return Create<FPixelClassFlt32Mono>(kernel, name);
+    }
+    template <class... Args>
+    void Run(const char* kernel, const Args&... args) const {
+        stage.Run(kernel, size, args...);
+    }
+};
+
+// From this distance on the weight of a bilateral filter is 0.
+float FarthestOf(const BFData& filter) { return -std::log(filter.m_fWeightThreshold); }
+
+// Averages colours that differ by noise, in the white balance of sunlight.
+GPUBuffer AverageColors(const Level& level, const GPUBuffer& image, const Pass& pass, const FColorFloat& sunlight) {
+    const SensorNoise noise = pass.BalancedNoise(sunlight);
+    const GPUFloats<4> red = GPUNoise(noise.model.r), green = GPUNoise(noise.model.g), blue = GPUNoise(noise.model.b),
+                       gains = GPUColor(sunlight);
+    const auto darkest = static_cast<float>(noise.darkest);
+
+    GPUBuffer yuv = level.CreateColors("RGB2YUV_WB", "clMemYUVIn");
+    level.Run("RGB2YUV_WB", yuv, image, gains);
+    const GPUBuffer guide = level.CreateColors("BlendYUVWithRGB", "clMemRGBYUVBlend"),
+                    marks = level.CreateMap("BlendYUVWithRGB", "clMemBlendMap");
+    level.Run("BlendYUVWithRGB", guide, marks, yuv, image, red, green, blue, gains, darkest);
+
+    const auto mixed = [](int row) {
+        const double* m = &kMixedNoise.m[3 * row];
+        return GPUColor(FColorFloat(m[0], m[1], m[2]));
+    };
+    GPUBuffer& filtered = yuv;  // which nobody needs again
+    level.Run("BilateralFilterChroma", filtered, guide, marks, pass.filter.m_iWindow / 2, red, green, blue, mixed(0),
+              mixed(1), mixed(2), pass.filter.m_fNoiseScaling, darkest, FarthestOf(pass.filter),
+              pass.filter.m_bShrinkWindow);
+    level.Run("UnDoWB", image, filtered, gains);
+    return std::move(filtered);
+}
+
+// The processor does the second half: there each pixel waits for the one before it.
+void SmoothFlatPlaces(const Level& level, GPUBuffer& colors, const GPUBuffer& image, const Pass& pass,
+                      MEM_INFO& memory) {
+    const GPUBuffer flat = level.CreateMap("CreateEdgeMap", "clMemEdgeMap");
+    level.Run("CreateEdgeMap", flat, image, GPUNoise(pass.noise.r), GPUNoise(pass.noise.g), GPUNoise(pass.noise.b),
+              kFlatNoise, kFlatWindow);
+    Scratch scratch(memory);
+    const int cols = level.size.GetCols(), rows = level.size.GetRows();
+    const auto picture = scratch.CarveMap<FPixelClassFlt32RGB>(cols, rows, kStage1NoMemory);
+    const auto map = scratch.CarveMap<FPixelClassFlt32Mono>(cols, rows, kStage1NoMemory);
+    level.stage.Download(colors, picture);
+    level.stage.Download(flat, map);
+    LocalMean(picture, map, kFlatReach);
+    colors = level.stage.Create("CreateEdgeMap", "clMemBilateralFiltered", picture);
+}
+
+void RemoveGhostColors(const Level& level, const GPUBuffer& colors, const Zt7Stage1ProcParams& params) {
+    if (!WantsGhostColorRemoval(params)) return;
+    const FPixmapTemplate<FPixelClass8Mono>& map = *params.m_uiHandlerValue;
+    const int cols = map.GetCols(), rows = map.GetRows();
+    const FSize places(cols / kGhostColStep + 2, rows / kGhostRowStep + 2);
+    const GPUBuffer ghosts = level.stage.Create("NagativeClip", "clMemGhostMap", map);
+    const GPUBuffer density = level.stage.Create(
+        "NagativeClip", "clMemBlendEdgeMap",
+        sizeof(float) * static_cast<size_t>(places.GetCols()) * static_cast<size_t>(places.GetRows()));
+    level.stage.Run("NagativeClip", places, density, ghosts, cols, rows, kGhostColStep, kGhostRowStep);
+    level.Run("GhostColorRemoval", colors, density, GPUColor(params.m_cfWhiteBalanceGains), kGhostCast, cols, rows,
+              kGhostColStep, kGhostRowStep, params.m_bZoom || params.m_bLoupe, params.m_rcArea.GetLeft(),
+              params.m_rcArea.GetTop());
+}
+
+// Runs `reduce(picture, pass, memory)` at one or both sizes and `blend(level, fine, coarse)`, which changes the first.
+template <class Reduce, class Blend>
+GPUBuffer RunPasses(const GPUStage& stage, const Picture& image, const Zt7Stage1ProcParams& params,
+                    const ColorNoiseModelOf<double>& noise, const Reduce& reduce, const Blend& blend) {
+    MEM_INFO memory(params.m_pScratch, params.m_uiScratchSize);
+    const Level level(stage, image);
+    GPUBuffer result = reduce(image, SetUpPass(params, noise, 0), memory);
+    if (!params.m_bReducedRes) {
+        Scratch scratch(memory);
+        const FSize size = HalfSizeOf(image);
+        const auto half = scratch.CarveMap<FPixelClassFlt32RGB>(size.GetCols(), size.GetRows(), kStage1NoMemory);
+        const auto coarse = scratch.CarveMap<FPixelClassFlt32RGB>(image.GetCols(), image.GetRows(), kStage1NoMemory);
+        ResampleImage(half, image, kHalfSize);
+        stage.Download(reduce(half, SetUpPass(params, noise, 1), memory), half);
+        ResampleImage(coarse, half, kDoubleSize);
+        blend(level, result, stage.Create("BlendOutput", "clMemChromaUp", coarse));
+    }
+    RemoveGhostColors(level, result, params);
+    return result;
+}
+
+GPUBuffer ReduceSingle(OpenCLApp& app, const Picture& image, const Zt7Stage1ProcParams& params) {
+    const GPUStage stage(app, "PNK1", "banana");
+    FColorFloat sunlight = params.m_cfSunlightWBGains;
+    ValidateWBGain(&sunlight, &kNoGains);
+    const bool highISO = SmoothsFlatPlaces(params);
+
+    const auto reduce = [&](const Picture& picture, const Pass& pass, MEM_INFO& memory) {
+        const Level level(stage, picture);
+        const GPUBuffer source = stage.Create("RGB2YUV_WB", "clMemChromaIn", picture);
+        GPUBuffer colors = AverageColors(level, source, pass, sunlight);
+        if (highISO) SmoothFlatPlaces(level, colors, source, pass, memory);
+        return colors;
+    };
+    const auto blend = [&](const Level& level, const GPUBuffer& fine, const GPUBuffer& coarse) {
+        if (highISO) return level.Run("BlendOutput", fine, coarse);
+        const GPUBuffer texture = level.CreateMap("WeightFilter_CreateEdgeMap", "clMemBlendEdgeMap");
+        level.Run("WeightFilter_CreateEdgeMap", texture, fine);
+        const GPUBuffer original = stage.Create("WeightFilter", "clMemChromaIn", image);
+        level.Run("WeightFilter", fine, texture, coarse, original, GPUColor(params.m_cfUnitColor));
+    };
+    return RunPasses(stage, image, params, kChromaNoise, reduce, blend);
+}
+
+GPUBuffer ReduceComposed(OpenCLApp& app, const Picture& image, const Zt7Stage1ProcParams& params,
+                         const FrameStatistics& frames) {
+    const GPUStage stage(app, "PNK1_D", "banana");
+    const auto reduce = [&](const Picture& picture, const Pass& pass, MEM_INFO&) {
+        const Level level(stage, picture);
+        const GPUBuffer source = stage.Create("BilateralFilterChromaWFA", "clMemChromaIn", picture);
+        GPUBuffer colors = level.CreateColors("BilateralFilterChromaWFA", "clMemBilateralFiltered");
+        level.Run("BilateralFilterChromaWFA", colors, source, pass.filter.m_iWindow / 2, GPUNoise(pass.noise.r),
+                  GPUNoise(pass.noise.g), GPUNoise(pass.noise.b), pass.filter.m_fNoiseScaling, FarthestOf(pass.filter),
+                  GPUFrames(frames), pass.filter.m_bShrinkWindow);
+        return colors;
+    };
+    const auto blend = [&](const Level& level, const GPUBuffer& fine, const GPUBuffer& coarse) {
+        level.Run("BlendOutputWFA", fine, coarse, params.m_fLevelValue);
+    };
+    return RunPasses(stage, image, params, kComposedNoise, reduce, blend);
+}
+
+}  // namespace
+
+GPUBuffer Zt7Stage1NoiseReductionOpenCL(OpenCLApp& app, const Picture& image, const Zt7Stage1ProcParams& params,
+                                        const FrameStatistics* frames) {
+    return frames ? ReduceComposed(app, image, params, *frames) : ReduceSingle(app, image, params);
+}
+
+GPUBuffer Zt7Stage1NoiseReductionMonoOpenCL(OpenCLApp& app, const Picture& image, const Zt7Stage1ProcParams& params,
+                                            const FrameStatistics* frames) {
+    const GPUStage stage(app, frames ? "PNK1M_D" : "PNK1M", "banana");
+    const Level level(stage, image);
+    // The kernels for a composition are named after the others, and learn of its frames at the end.
+    const auto run = [&](const char* kernel, const auto&... args) {
+        if (frames) return level.Run((std::string(kernel) + "WFA").c_str(), args..., GPUFrames(*frames));
+        level.Run(kernel, args...);
+    };
+    const ColorNoiseModelOf<double>& noise = frames ? kComposedNoise : kChromaNoise;
+    const GPUFloats<4> red = GPUNoise(noise.r), green = GPUNoise(noise.g), blue = GPUNoise(noise.b);
+
+    GPUBuffer colors = stage.Create("DespeckleBlue", "clMemChromaIn", image);
+    const GPUBuffer clean = level.CreateColors("DespeckleBlue", "clMemDespeckleBlue");
+    run("DespeckleBlue", clean, colors, GPUNoise(frames ? kComposedBluePlaneNoise : kBluePlaneNoise), 1.f);
+    FColorFloat gains = params.m_cfWhiteBalanceGains;
+    ValidateWBGain(&gains, &kNoGains);
+    run("CSR", colors, clean, red, green, GPUColor(gains));
+
+    // The noise decorrelator is the processor's.
+    MEM_INFO memory(params.m_pScratch, params.m_uiScratchSize);
+    Scratch scratch(memory);
+    const auto remapped = scratch.CarveMap<FPixelClassFlt32RGB>(image.GetCols(), image.GetRows(), kStage1NoMemory);
+    const auto smooth = scratch.CarveMap<FPixelClassFlt32RGB>(image.GetCols(), image.GetRows(), kStage1NoMemory);
+    stage.Download(colors, remapped);
+    if (frames) {
+        const PresentFrames present = CalculateVarCurrent(*frames);
+        NDCR(smooth, remapped, &present);
+    } else {
+        NDCR(smooth, remapped, nullptr);
+    }
+
+    const GPUBuffer source = stage.Create("BilateralFilterMono", "clMemBFIn", smooth);
+    const float scaling = params.m_NoiseParams.m_fNoiseScaling;
+    if (frames) {
+        level.Run("BilateralFilterMonoWFA", colors, source, 7, red, green, blue, scaling, GPUFrames(*frames));
+    } else {
+        level.Run("BilateralFilterMono", colors, source, 7, red, green, blue, scaling, 32.f);
+    }
+    return colors;
+}

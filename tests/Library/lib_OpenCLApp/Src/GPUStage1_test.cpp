@@ -1,0 +1,117 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <vector>
+
+#include "Library/lib_OpenCLApp/Src/GPUStages.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/Zt7Stage1NoiseReduction.h"
+#include "Library/lib_Util/Src/FException.h"
+#include "tests/kit/FrameSeries.h"
+#include "tests/kit/Pictures.h"
+#include "tests/kit/TestGPU.h"
+
+namespace {
+
+using Colors = Picture<FPixelClassFlt32RGB>;
+constexpr int kCols = 71, kRows = 53;
+
+// Patches of many colours, from black to clipping, with the noise of the sensor.
+Colors Patches() {
+    Noise color(0, 1), grain(-1, 1);
+    const Colors patches =
+        Paint<FPixelClassFlt32RGB>(4, 4, [&](int x, int y, int) { return 1000 * (x + 4 * y) * (0.6 + 0.4 * color()); });
+    return Paint<FPixelClassFlt32RGB>(kCols, kRows, [&](int x, int y, int c) {
+        const FPixelClassFlt32RGB& patch = *patches.PixelAt(x * 4 / kCols, y * 4 / kRows);
+        const double level = c == 0 ? patch.r : c == 1 ? patch.g : patch.b;
+        return level + grain() * std::sqrt(100 + level / 5) * 1.7;
+    });
+}
+
+struct Case {
+    const char* name;
+    bool mono, composed, reduced;
+    int ISO;
+    bool longExposure;
+};
+void PrintTo(const Case& c, std::ostream* out) { *out << c.name; }
+
+class GPUStage1 : public testing::TestWithParam<Case> {
+protected:
+    GPUStage1() : m_Scratch(30 * kCols * kRows) {
+        m_Params.m_NoiseParams.m_iISO = GetParam().ISO;
+        m_Params.m_NoiseParams.m_fNoiseScaling = 1;
+        m_Params.m_bReducedRes = GetParam().reduced;
+        m_Params.m_bLongExposure = GetParam().longExposure;
+        m_Params.m_fReduction = 0.3f;
+        m_Params.m_fBFNoiseScaling[0] = 0.1f;
+        m_Params.m_fBFNoiseScaling[1] = 0.5f;
+        m_Params.m_fLevelValue = 0.5f;
+        m_Params.m_cfWhiteBalanceGains = {1.5, 1, 1.25};
+        m_Params.m_cfSunlightWBGains = {1.75, 1, 1.5};
+        m_Params.m_cfUnitColor = {0.6f, 0.625f, 1};
+        m_Params.m_pScratch = m_Scratch.data();
+        m_Params.m_uiScratchSize = m_Scratch.size();
+        // Ghosts in a part of the map, which the picture is a window of or fills.
+        m_Params.m_uiSensorCode = 22;
+        m_Params.m_uiHandlerValue = &m_Ghosts;
+        m_Params.m_bHandlerFlag = true;
+        m_Params.m_bLoupe = !GetParam().reduced;
+        m_Params.m_rcArea = {170, 95, 170 + kCols, 95 + kRows};
+    }
+
+    GPUBuffer Run() const {
+        const auto stage = GetParam().mono ? Zt7Stage1NoiseReductionMonoOpenCL : Zt7Stage1NoiseReductionOpenCL;
+        return stage(TestGPU(), m_Picture, m_Params, GetParam().composed ? &m_Frames.Get() : nullptr);
+    }
+    template <class... Frames>
+    Colors RunOnProcessor(const Frames&... frames) const {
+        Colors out(kCols, kRows);
+        if (GetParam().mono) {
+            Zt7Stage1NoiseReductionMono(out, m_Picture, m_Params, frames...);
+        } else {
+            Zt7Stage1NoiseReduction(out, m_Picture, m_Params, frames...);
+        }
+        return out;
+    }
+
+    const FrameSeries m_Frames;
+    const Colors m_Picture = Patches();
+    const Picture<FPixelClass8Mono> m_Ghosts =
+        Paint<FPixelClass8Mono>(331, 203, [](int x, int y, int) { return x / 2 + y > 200 ? 255 : 0; });
+    std::vector<unsigned char> m_Scratch;
+    Zt7Stage1ProcParams m_Params;
+};
+
+const Case kCases[] = {{"LowISO", false, false, false, 399, true},
+                       {"HighISO", false, false, false, 400, false},
+                       {"Preview", false, false, true, 400, false},
+                       {"Composed", false, true, false, 400, false},
+                       {"ComposedPreview", false, true, true, 200, false},
+                       {"BlackAndWhite", true, false, false, 200, false},
+                       {"ComposedBlackAndWhite", true, true, false, 200, false}};
+INSTANTIATE_TEST_SUITE_P(Kinds, GPUStage1, testing::ValuesIn(kCases),
+                         [](const auto& kind) { return std::string(kind.param.name); });
+
+TEST_P(GPUStage1, ComesToThePictureOfTheProcessor) {
+    const Colors expected = GetParam().composed ? RunOnProcessor(m_Frames.Get()) : RunOnProcessor();
+    Colors result(kCols, kRows);
+    GPUStage(TestGPU(), "PNK1", "banana").Download(Run(), result);
+    for (int y = 0; y < kRows; ++y) {
+        for (int x = 0; x < kCols; ++x) {
+            const FPixelClassFlt32RGB &actual = *result.PixelAt(x, y), &pixel = *expected.PixelAt(x, y);
+            const auto near = [](float a, float b) { return std::fabs(a - b) <= 1e-4f * (1 + std::fabs(b)); };
+            ASSERT_TRUE(near(actual.r, pixel.r) && near(actual.g, pixel.g) && near(actual.b, pixel.b))
+                << "at (" << x << ", " << y << "): " << actual.r << ", " << actual.g << ", " << actual.b
+                << " instead of " << pixel.r << ", " << pixel.g << ", " << pixel.b;
+        }
+    }
+}
+
+TEST_P(GPUStage1, LeavesNothingOnTheDeviceWithoutMemory) {
+    if (GetParam().composed && GetParam().reduced) GTEST_SKIP() << "needs none";
+    m_Params.m_uiScratchSize = 1000;
+    EXPECT_THROW(Run(), FExceptionLentMemory);
+    EXPECT_EQ(PretendGPU().buffers, 0);
+}
+
+}  // namespace
