@@ -27,16 +27,10 @@ struct Level {
     FSize size;
 
     Level(const GPUStage& s, const Picture& picture) : stage(s), size(picture.GetCols(), picture.GetRows()) {}
-    template <class Pixel>
-    GPUBuffer Create(const char* kernel, const char* name) const {
-        return stage.Create(kernel, name,
-                            sizeof(Pixel) * static_cast<size_t>(size.GetCols()) * static_cast<size_t>(size.GetRows()));
-    }
-    GPUBuffer CreateColors(const char* kernel, const char* name) const {
-        return Create<FPixelClassFlt32RGB>(kernel, name);
-    }
-    GPUBuffer CreateMap(const char* kernel, const char* name) const {
-        return Create<FPixelClassFlt32Mono>(kernel, name);
+    GPUBuffer Create(const char* kernel, const char* name, size_t channels = 3) const {
+        return stage.Create(
+            kernel, name,
+            sizeof(float) * channels * static_cast<size_t>(size.GetCols()) * static_cast<size_t>(size.GetRows()));
     }
     template <class... Args>
     void Run(const char* kernel, const Args&... args) const {
@@ -54,10 +48,10 @@ GPUBuffer AverageColors(const Level& level, const GPUBuffer& image, const Pass& 
                        gains = GPUColor(sunlight);
     const auto darkest = static_cast<float>(noise.darkest);
 
-    GPUBuffer yuv = level.CreateColors("RGB2YUV_WB", "clMemYUVIn");
+    GPUBuffer yuv = level.Create("RGB2YUV_WB", "clMemYUVIn");
     level.Run("RGB2YUV_WB", yuv, image, gains);
-    const GPUBuffer guide = level.CreateColors("BlendYUVWithRGB", "clMemRGBYUVBlend"),
-                    marks = level.CreateMap("BlendYUVWithRGB", "clMemBlendMap");
+    const GPUBuffer guide = level.Create("BlendYUVWithRGB", "clMemRGBYUVBlend"),
+                    marks = level.Create("BlendYUVWithRGB", "clMemBlendMap", 1);
     level.Run("BlendYUVWithRGB", guide, marks, yuv, image, red, green, blue, gains, darkest);
 
     const auto mixed = [](int row) {
@@ -75,7 +69,7 @@ GPUBuffer AverageColors(const Level& level, const GPUBuffer& image, const Pass& 
 // The processor does the second half: there each pixel waits for the one before it.
 void SmoothFlatPlaces(const Level& level, GPUBuffer& colors, const GPUBuffer& image, const Pass& pass,
                       MEM_INFO& memory) {
-    const GPUBuffer flat = level.CreateMap("CreateEdgeMap", "clMemEdgeMap");
+    const GPUBuffer flat = level.Create("CreateEdgeMap", "clMemEdgeMap", 1);
     level.Run("CreateEdgeMap", flat, image, GPUNoise(pass.noise.r), GPUNoise(pass.noise.g), GPUNoise(pass.noise.b),
               kFlatNoise, kFlatWindow);
     Scratch scratch(memory);
@@ -128,7 +122,7 @@ GPUBuffer ReduceSingle(OpenCLApp& app, const Picture& image, const Zt7Stage1Proc
     const GPUStage stage(app, "PNK1", "banana");
     FColorFloat sunlight = params.m_cfSunlightWBGains;
     ValidateWBGain(&sunlight, &kNoGains);
-    const bool highISO = SmoothsFlatPlaces(params);
+    const bool highISO = IsHighISO(params);
 
     const auto reduce = [&](const Picture& picture, const Pass& pass, MEM_INFO& memory) {
         const Level level(stage, picture);
@@ -139,7 +133,7 @@ GPUBuffer ReduceSingle(OpenCLApp& app, const Picture& image, const Zt7Stage1Proc
     };
     const auto blend = [&](const Level& level, const GPUBuffer& fine, const GPUBuffer& coarse) {
         if (highISO) return level.Run("BlendOutput", fine, coarse);
-        const GPUBuffer texture = level.CreateMap("WeightFilter_CreateEdgeMap", "clMemBlendEdgeMap");
+        const GPUBuffer texture = level.Create("WeightFilter_CreateEdgeMap", "clMemBlendEdgeMap", 1);
         level.Run("WeightFilter_CreateEdgeMap", texture, fine);
         const GPUBuffer original = stage.Create("WeightFilter", "clMemChromaIn", image);
         level.Run("WeightFilter", fine, texture, coarse, original, GPUColor(params.m_cfUnitColor));
@@ -153,7 +147,7 @@ GPUBuffer ReduceComposed(OpenCLApp& app, const Picture& image, const Zt7Stage1Pr
     const auto reduce = [&](const Picture& picture, const Pass& pass, MEM_INFO&) {
         const Level level(stage, picture);
         const GPUBuffer source = stage.Create("BilateralFilterChromaWFA", "clMemChromaIn", picture);
-        GPUBuffer colors = level.CreateColors("BilateralFilterChromaWFA", "clMemBilateralFiltered");
+        GPUBuffer colors = level.Create("BilateralFilterChromaWFA", "clMemBilateralFiltered");
         level.Run("BilateralFilterChromaWFA", colors, source, pass.filter.m_iWindow / 2, GPUNoise(pass.noise.r),
                   GPUNoise(pass.noise.g), GPUNoise(pass.noise.b), pass.filter.m_fNoiseScaling, FarthestOf(pass.filter),
                   GPUFrames(frames), pass.filter.m_bShrinkWindow);
@@ -185,7 +179,7 @@ GPUBuffer Zt7Stage1NoiseReductionMonoOpenCL(OpenCLApp& app, const Picture& image
     const GPUFloats<4> red = GPUNoise(noise.r), green = GPUNoise(noise.g), blue = GPUNoise(noise.b);
 
     GPUBuffer colors = stage.Create("DespeckleBlue", "clMemChromaIn", image);
-    const GPUBuffer clean = level.CreateColors("DespeckleBlue", "clMemDespeckleBlue");
+    const GPUBuffer clean = level.Create("DespeckleBlue", "clMemDespeckleBlue");
     run("DespeckleBlue", clean, colors, GPUNoise(frames ? kComposedBluePlaneNoise : kBluePlaneNoise), 1.f);
     FColorFloat gains = params.m_cfWhiteBalanceGains;
     ValidateWBGain(&gains, &kNoGains);

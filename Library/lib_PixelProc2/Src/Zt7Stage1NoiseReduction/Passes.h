@@ -19,7 +19,7 @@ Pass SetUpPass(const Zt7Stage1ProcParams& params, const FPixelProc2::ColorNoiseM
 // Even numbers of columns and rows.
 FSize HalfSizeOf(const FPixmapTemplate<FPixelClassFlt32RGB>& picture);
 
-// From ISO 400 on flat places are smoothed too, as LocalMean.h does it.
-inline bool SmoothsFlatPlaces(const Zt7Stage1ProcParams& params) { return params.m_NoiseParams.m_iISO >= 400; }
+// Flat places of such pictures are smoothed as well: the settings for LocalMean.h.
+inline bool IsHighISO(const Zt7Stage1ProcParams& params) { return params.m_NoiseParams.m_iISO >= 400; }
 inline constexpr int kFlatWindow = 11;
 inline constexpr float kFlatNoise = 3, kFlatReach = 0.9f;

@@ -79,7 +79,7 @@ void SmoothFlatPlaces(const Picture& target, const Picture& source, const Pass& 
 void Zt7Stage1NoiseReduction(const Picture& out, const Picture& in, const Zt7Stage1ProcParams& params) {
     FColorFloat gains = params.m_cfSunlightWBGains;
     ValidateWBGain(&gains, &kNoGains);
-    const bool highISO = SmoothsFlatPlaces(params);
+    const bool highISO = IsHighISO(params);
 
     auto reduce = [&](const Picture& target, const Picture& source, const Pass& pass, MEM_INFO& memory) {
         AverageColors(target, source, pass, gains, memory);

@@ -15,15 +15,20 @@ namespace {
 using Colors = Picture<FPixelClassFlt32RGB>;
 constexpr int kCols = 71, kRows = 53;
 
-// Patches of many colours, from black to clipping, with the noise of the sensor.
+constexpr FColorFloat kSunlight = {1.75, 1, 1.5};
+
+// Greys and colours from black to clipping, with the noise of the sensor and a few lights.
 Colors Patches() {
-    Noise color(0, 1), grain(-1, 1);
-    const Colors patches =
-        Paint<FPixelClassFlt32RGB>(4, 4, [&](int x, int y, int) { return 1000 * (x + 4 * y) * (0.6 + 0.4 * color()); });
+    Noise hue(0.8, 1.2), grain(-1, 1);
+    const Colors patches = Paint<FPixelClassFlt32RGB>(4, 4, [&](int x, int y, int) {
+        const int step = x + 4 * y;
+        return 365 * std::pow(1.85, step - 9) * (step % 2 == 0 ? 1 : hue());
+    });
     return Paint<FPixelClassFlt32RGB>(kCols, kRows, [&](int x, int y, int c) {
-        const FPixelClassFlt32RGB& patch = *patches.PixelAt(x * 4 / kCols, y * 4 / kRows);
-        const double level = c == 0 ? patch.r : c == 1 ? patch.g : patch.b;
-        return level + grain() * std::sqrt(100 + level / 5) * 1.7;
+        const FColorFloat32 patch =
+            FColorFloat32(*patches.PixelAt(x * 4 / kCols, y * 4 / kRows)) / FColorFloat32(kSunlight);
+        const double level = (c == 0 ? patch.r : c == 1 ? patch.g : patch.b) + (x % 13 == 5 && y % 7 == 4 ? 200 : 0);
+        return level + grain() * std::sqrt(20 + level / 20);
     });
 }
 
@@ -47,8 +52,8 @@ protected:
         m_Params.m_fBFNoiseScaling[1] = 0.5f;
         m_Params.m_fLevelValue = 0.5f;
         m_Params.m_cfWhiteBalanceGains = {1.5, 1, 1.25};
-        m_Params.m_cfSunlightWBGains = {1.75, 1, 1.5};
-        m_Params.m_cfUnitColor = {0.6f, 0.625f, 1};
+        m_Params.m_cfSunlightWBGains = kSunlight;
+        m_Params.m_cfUnitColor = {1.2f, 0.9f, 1.3f};
         m_Params.m_pScratch = m_Scratch.data();
         m_Params.m_uiScratchSize = m_Scratch.size();
         // Ghosts in a part of the map, which the picture is a window of or fills.
