@@ -13,7 +13,7 @@ int RadiusAt(float3 color, int radius) {
     return min(own + own % 2, radius);
 }
 
-// A weight is e to the power of minus the distance, in steps of 8 / 2047, and 0 from `farthest` on.
+// A weight is e to the power of minus the distance, in steps of 8 / 2047, and 0 from `farthest` on, 8 at the most.
 float3 BilateralMean(global const float* picture, float3 variance, float scaling, float farthest, Window window) {
     const int x = get_global_id(0), y = get_global_id(1), cols = get_global_size(0), rows = get_global_size(1);
     const float steps = 2047 / 8.f, last = floor(farthest * steps) + 1;
