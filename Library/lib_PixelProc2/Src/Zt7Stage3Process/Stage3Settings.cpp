@@ -1,0 +1,89 @@
+#include "Library/lib_PixelProc2/Src/Zt7Stage3Process/Stage3Settings.h"
+
+#include "Library/lib_PixelProc2/Src/Sharpen/Sharpen.h"
+#include "Library/lib_Util/Src/FDebug.h"
+
+namespace {
+
+using Params = Zt7Stage3ProcParams;
+
+bool IsNoisy(const Params& params) { return params.m_fISOGain >= 8; }
+
+// Binning has drawn the picture together towards the corner of what the sensor sees. Where the active image begins at
+// that corner in one direction, its shape tells which side stays.
+FRect BinnedActiveImage(const Params& params) {
+    const FRect& active = params.rActiveImage;
+    const auto binning = static_cast<float>(params.m_uiFrameCount);
+    auto binned = [binning](int length) { return static_cast<int>(static_cast<float>(length) / binning); };
+    const int x0 = params.m_rcZoomRect.GetLeft(), y0 = params.m_rcZoomRect.GetTop();
+    int left = x0 + binned(active.GetLeft() - x0), top = y0 + binned(active.GetTop() - y0);
+    if (active.GetLeft() == x0 || active.GetTop() == y0) {
+        const float shape = static_cast<float>(active.GetCols()) / static_cast<float>(active.GetRows());
+        if (shape > 1.49) left = active.GetLeft();
+        if (shape <= 1.77) top = active.GetTop();
+    }
+    return {left, top, left + binned(active.GetCols()), top + binned(active.GetRows())};
+}
+
+}  // namespace
+
+FRect ActiveImageOf(const Params& params) {
+    const bool binned = params.m_uiFrameCount >= 2 && !IsWindow(params) && !params.m_bReducedRes;
+    return binned ? BinnedActiveImage(params) : params.rActiveImage;
+}
+
+std::vector<LCEData> LocalContrastOf(const Params& params, const FRect& active) {
+    LCEData settings;
+    settings.m_rcActiveImage = active;
+    settings.m_rcImageArea = params.m_rcImageArea;
+    settings.m_bWindow = IsWindow(params);
+    settings.m_usImageSize = params.m_usImageSize;
+    settings.m_usPictureStyle = params.m_usColorMode;
+    settings.m_iLevel = params.m_iResidualLevel;
+    settings.m_fScaleRatio = params.m_fISOGain;
+    settings.m_bMonochrome = params.m_bMonochrome;
+    settings.m_bMultiFrame = params.m_bMXD;
+    settings.m_fSaturationLevel = params.m_fSatThreshold;
+    settings.m_pCancel = params.m_pCancel;
+    if (!IsNoisy(params)) return {settings};
+
+    // Noise would stand out on the finest scales: two means of the surroundings instead, a wide one and a narrow one.
+    settings.m_dSharpness = params.m_dSharpness;
+    settings.m_dScaleX = params.m_dScaleX;
+    settings.m_dScaleY = params.m_dScaleY;
+    settings.m_fCoring = 3.3333333f;
+    settings.m_fRatioLimit = 0.1f;
+    settings.m_fDetailLimit = 20;
+    const bool low = params.m_usImageSize.Contains("LOW");
+    const float level = static_cast<float>(params.m_iResidualLevel) / 3;
+    LCEData narrow = settings;
+    settings.m_Kernel.assign(low ? 7 : 15, 1);
+    settings.m_fAmount = 0.2f * level;
+    narrow.m_Kernel.assign(low ? 5 : 7, 1);
+    narrow.m_fAmount = level * (params.m_uiFrameCount < 2 ? 0.1f : 0.25f);
+    return {settings, narrow};
+}
+
+SharpData SharpeningOf(Params params) {
+    if (!params.m_bMonochrome) params.m_dDefaultSharpness = 1;
+    if (params.m_usColorMode == "Portrait" || (IsNoisy(params) && params.m_uiFrameCount <= 1 && !params.m_bMonochrome))
+        params.m_dDefaultSharpness = 0.5;
+    SharpData settings;
+    settings.m_uiReduction = params.m_uiFrameCount;
+    settings.m_dSharpness = params.m_dSharpness;
+    settings.m_dScaleX = params.m_dScaleX;
+    settings.m_dScaleY = params.m_dScaleY;
+    settings.m_fISOGain = params.m_fISOGain;
+    settings.m_fColorAmount = params.m_bMonochrome ? 0 : ColorSharpenAmount(params);
+    settings.m_usImageSize = params.m_usImageSize;
+    settings.m_bMonochrome = params.m_bMonochrome;
+    settings.m_bHalfStrength = params.m_bMXD;
+    settings.m_uiLevel = static_cast<uint32_t>(params.m_iResidualLevel);
+    return settings;
+}
+
+bool IsCancelled(const Params& params) {
+    if (!params.m_pCancel || !*params.m_pCancel) return false;
+    FDebugPrintf("Zt7 Stage 3 Main(): Cancelled \n");
+    return true;
+}
