@@ -26,21 +26,23 @@ GPUBuffer GPUStage::Create(const char* kernel, const char* name, size_t bytes) c
 
 GPUBuffer GPUStage::Create(const char* kernel, const char* name, const void* data, size_t bytes) const {
     GPUBuffer buffer = Create(kernel, name, bytes);
-    Move(buffer, 0, const_cast<void*>(data), bytes, true);
+    Move(buffer, bytes, {}, const_cast<void*>(data), bytes, {bytes, 1, 1}, true);
     return buffer;
 }
 
-void GPUStage::Move(const GPUBuffer& buffer, size_t offset, void* memory, size_t bytes, bool toDevice) const {
+void GPUStage::Move(const GPUBuffer& buffer, size_t bufferLine, const Extent& place, void* memory, size_t line,
+                    const Extent& size, bool toDevice) const {
     const OpenCLFunctions& cl = *FindOpenCL();
+    constexpr Extent kStart = {};
     // OpenCL refuses what reaches beyond the buffer.
     if (toDevice) {
-        Check(cl.EnqueueWriteBuffer(m_Queue.get(), buffer.memory.get(), CL_TRUE, offset, bytes, memory, 0, nullptr,
-                                    nullptr),
-              "host", "clEnqueueWriteBuffer");
+        Check(cl.EnqueueWriteBufferRect(m_Queue.get(), buffer.memory.get(), CL_TRUE, place.data(), kStart.data(),
+                                        size.data(), bufferLine, 0, line, 0, memory, 0, nullptr, nullptr),
+              "host", "clEnqueueWriteBufferRect");
     } else {
-        Check(cl.EnqueueReadBuffer(m_Queue.get(), buffer.memory.get(), CL_TRUE, offset, bytes, memory, 0, nullptr,
-                                   nullptr),
-              "host", "clEnqueueReadBuffer");
+        Check(cl.EnqueueReadBufferRect(m_Queue.get(), buffer.memory.get(), CL_TRUE, place.data(), kStart.data(),
+                                       size.data(), bufferLine, 0, line, 0, memory, 0, nullptr, nullptr),
+              "host", "clEnqueueReadBufferRect");
     }
 }
 

@@ -41,15 +41,21 @@ public:
     GPUBuffer Create(const char* kernel, const char* name, const void* data, size_t bytes) const;
     template <class Pixel>
     GPUBuffer Create(const char* kernel, const char* name, const FPixmapTemplate<Pixel>& image) const {
-        GPUBuffer buffer = Create(kernel, name, BytesOf(image));
-        MoveRows(buffer, image, true);
+        const size_t pixels = static_cast<size_t>(image.GetCols()) * static_cast<size_t>(image.GetRows());
+        GPUBuffer buffer = Create(kernel, name, sizeof(Pixel) * pixels);
+        Move(buffer, image.GetCols(), {}, image, true);
         return buffer;
     }
 
     // Both pictures have the same size.
     template <class Pixel>
     void Download(const GPUBuffer& from, const FPixmapTemplate<Pixel>& to) const {
-        MoveRows(from, to, false);
+        Move(from, to.GetCols(), {}, to, false);
+    }
+    // As much as `to` holds, from that place on, of a picture with so many columns.
+    template <class Pixel>
+    void DownloadPart(const GPUBuffer& from, int cols, const FPoint& place, const FPixmapTemplate<Pixel>& to) const {
+        Move(from, cols, place, to, false);
     }
 
     // Runs a kernel for each pixel of a picture of that size. An argument is a GPUBuffer, a float, an int32_t, a
@@ -86,22 +92,19 @@ private:
     template <class T>
     static int SetArgument(cl_kernel, cl_uint, const T&) = delete;  // a double, say
 
-    template <class Pixel>
-    static size_t BytesOf(const FPixmapTemplate<Pixel>& image) {
-        return sizeof(Pixel) * static_cast<size_t>(image.GetCols()) * static_cast<size_t>(image.GetRows());
-    }
+    // Bytes, rows and a 1.
+    using Extent = std::array<size_t, 3>;
     // On the device rows have no padding.
     template <class Pixel>
-    void MoveRows(const GPUBuffer& buffer, const FPixmapTemplate<Pixel>& image, bool toDevice) const {
-        const size_t row = sizeof(Pixel) * static_cast<size_t>(image.GetCols());
-        if (static_cast<size_t>(image.GetBytesPerLine()) == row) {
-            return Move(buffer, 0, image.GetBuffer(), BytesOf(image), toDevice);
-        }
-        for (int y = 0; y < image.GetRows(); ++y) {
-            Move(buffer, row * static_cast<size_t>(y), image.GetRowPtr(y), row, toDevice);
-        }
+    void Move(const GPUBuffer& buffer, int cols, const FPoint& place, const FPixmapTemplate<Pixel>& image,
+              bool toDevice) const {
+        auto bytes = [](int count) { return sizeof(Pixel) * static_cast<size_t>(count); };
+        Move(buffer, bytes(cols), {bytes(place.GetX()), static_cast<size_t>(place.GetY()), 0}, image.GetBuffer(),
+             static_cast<size_t>(image.GetBytesPerLine()),
+             {bytes(image.GetCols()), static_cast<size_t>(image.GetRows()), 1}, toDevice);
     }
-    void Move(const GPUBuffer& buffer, size_t offset, void* memory, size_t bytes, bool toDevice) const;
+    void Move(const GPUBuffer& buffer, size_t bufferLine, const Extent& place, void* memory, size_t line,
+              const Extent& size, bool toDevice) const;
 
     GPUKernel CreateKernel(const char* name) const;
     void Enqueue(cl_kernel object, const char* kernel, const FSize& size) const;

@@ -36,8 +36,8 @@ std::optional<OpenCLFunctions> Load() {
     FIND(CreateBuffer);
     FIND(ReleaseMemObject);
     FIND(EnqueueNDRangeKernel);
-    FIND(EnqueueReadBuffer);
-    FIND(EnqueueWriteBuffer);
+    FIND(EnqueueReadBufferRect);
+    FIND(EnqueueWriteBufferRect);
     FIND(Finish);
 #undef FIND
     if (!complete) return std::nullopt;

@@ -29,8 +29,8 @@ struct OpenCLFunctions {
     OPENCL_FUNCTION(CreateBuffer);
     OPENCL_FUNCTION(ReleaseMemObject);
     OPENCL_FUNCTION(EnqueueNDRangeKernel);
-    OPENCL_FUNCTION(EnqueueReadBuffer);
-    OPENCL_FUNCTION(EnqueueWriteBuffer);
+    OPENCL_FUNCTION(EnqueueReadBufferRect);
+    OPENCL_FUNCTION(EnqueueWriteBufferRect);
     OPENCL_FUNCTION(Finish);
 #undef OPENCL_FUNCTION
 };

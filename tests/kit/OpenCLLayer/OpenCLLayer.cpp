@@ -87,8 +87,8 @@ CL_API_ENTRY cl_int CL_API_CALL clInitLayer(cl_uint, const cl_icd_dispatch* targ
     own.clBuildProgram = Returns<&cl_icd_dispatch::clBuildProgram>;
     own.clSetKernelArg = Returns<&cl_icd_dispatch::clSetKernelArg>;
     own.clEnqueueNDRangeKernel = Returns<&cl_icd_dispatch::clEnqueueNDRangeKernel>;
-    own.clEnqueueReadBuffer = Returns<&cl_icd_dispatch::clEnqueueReadBuffer>;
-    own.clEnqueueWriteBuffer = Returns<&cl_icd_dispatch::clEnqueueWriteBuffer>;
+    own.clEnqueueReadBufferRect = Returns<&cl_icd_dispatch::clEnqueueReadBufferRect>;
+    own.clEnqueueWriteBufferRect = Returns<&cl_icd_dispatch::clEnqueueWriteBufferRect>;
     own.clFinish = Returns<&cl_icd_dispatch::clFinish>;
     *count = sizeof own / sizeof(void*);
     *dispatch = &own;
