@@ -81,6 +81,20 @@ void Initialize_ptsSharpenAmountFactor(double (&points)[15], SharpData& settings
     }
 }
 
+LumaSharpening::LumaSharpening(SharpData settings) {
+    Initialize_ptsSharpenAmountFactor(m_adFactors, settings);
+    const bool reduced = settings.m_uiReduction >= 2;
+    m_fLevelScale = reduced ? 0.33f : 0.33f / settings.m_fISOGain;
+    m_fLimit = reduced ? 6000 : settings.m_fNoiseLimit / settings.m_fISOGain;
+    m_fCap = reduced ? 0.35f : settings.m_fDetailCap;
+    m_fLumaScale = reduced ? 3 : 1;
+    if (settings.m_usImageSize.Contains("LOW")) m_fStrength = 0.70710677f;
+    if (reduced)
+        m_fStrength *=
+            static_cast<float>(1 + 0.5 * settings.m_dSharpness) * ScaleFactor(settings.m_dScaleX, settings.m_dScaleY);
+    m_fDarkest = settings.m_bHalfStrength || settings.m_bMonochrome ? -1 : 48;
+}
+
 namespace {
 
 using Image = FPixmapTemplate<FPixelClass48RGB>;
@@ -95,24 +109,14 @@ Float8 LoadDetail(const FPixelClass16SMono* from, int count) {
 }
 
 // The first step, for eight pixels and their detail. Cut off, the results are whole numbers.
-class LumaStep {
+class LumaStep : LumaSharpening {
 public:
-    explicit LumaStep(SharpData& settings) : m_Factors(MakeFactors(settings)) {
-        const bool reduced = settings.m_uiReduction >= 2;
-        m_fIndexScale = reduced ? 0.33f : 0.33f / settings.m_fISOGain;
-        m_fLimit = reduced ? 6000 : settings.m_fNoiseLimit / settings.m_fISOGain;
-        m_fCap = reduced ? 0.35f : settings.m_fDetailCap;
-        m_fLumaScale = reduced ? 3 : 1;
-        if (settings.m_usImageSize.Contains("LOW")) m_fStrength = 0.70710677f;
-        if (reduced)
-            m_fStrength *= static_cast<float>(1 + 0.5 * settings.m_dSharpness) *
-                           ScaleFactor(settings.m_dScaleX, settings.m_dScaleY);
-        m_fDarkest = settings.m_bHalfStrength || settings.m_bMonochrome ? -1 : 48;
-    }
+    explicit LumaStep(const SharpData& settings)
+        : LumaSharpening(settings), m_Factors(m_adFactors, kLevelSteps, kPoints, kLevelSteps[kPoints - 1]) {}
 
     Color8 operator()(const Color8& c, Float8 detail) const {
         const Float8 luma = (0.299f * c.r + 0.587f * c.g + 0.114f * c.b) * m_fLumaScale;
-        const Float8 factor = m_Factors.At((c.r + c.g + c.b) * m_fIndexScale) * m_fStrength;
+        const Float8 factor = m_Factors.At((c.r + c.g + c.b) * m_fLevelScale) * m_fStrength;
         const Float8 added = Min8(m_fCap * luma, Min8(AllFloat8(m_fLimit), Abs8(detail * 0.25f) * factor));
         const Float8 change = Only8(luma > m_fDarkest, added) / Max8(luma, AllFloat8(1));
         const Float8 ratio = 1 + (detail < 0 ? -change : change);
@@ -126,14 +130,7 @@ public:
     }
 
 private:
-    static PixAdaptLUT MakeFactors(SharpData& settings) {
-        double points[kPoints];
-        Initialize_ptsSharpenAmountFactor(points, settings);
-        return {points, kLevelSteps, kPoints, kLevelSteps[kPoints - 1]};
-    }
-
     PixAdaptLUT m_Factors;
-    float m_fIndexScale, m_fLimit, m_fCap, m_fLumaScale, m_fStrength = 1, m_fDarkest;
 };
 
 // The second step, for eight samples of a channel.
