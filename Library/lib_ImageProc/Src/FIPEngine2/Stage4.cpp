@@ -6,6 +6,7 @@
 #include "Library/lib_PixelProc2/Src/LensCorrectionTransforms/LensVignettingSim.h"
 #include "Library/lib_PixelProc2/Src/Parameters/OutputColors.h"
 #include "Library/lib_PixelProc2/Src/Parameters/QuickDisplayParams.h"
+#include "Library/lib_PixelProc2/Src/Pixmaps/Parts.h"
 #include "Library/lib_PixelProc2/Src/TransformColor/ProcessToOutput.h"
 #include "Library/lib_PixelProc2/Src/TransformColor/Upsampling.h"
 #include "Library/lib_Threading/Src/FHiResTimer.h"
@@ -19,11 +20,6 @@ constexpr char kNoMemory[] = "priProcessZt7Stage4(): No memory\n";
 
 using Image = FPixmapTemplate<FPixelClass48RGB>;
 using RetinexMap = FPixmapTemplate<FPixelClass16SMono>;
-
-template <class Pixel>
-FPixmapTemplate<Pixel> PartOf(const FPixmapTemplate<Pixel>& map, const FRect& part) {
-    return {map.PixelAt(part.GetLeft(), part.GetTop()), part.GetCols(), part.GetRows(), map.GetBytesPerLine()};
-}
 
 DefringeData FringeOf(const StageValues::Defringe& fringe) {
     return {fringe.m_bOn, fringe.m_dHue, fringe.m_dSecond, fringe.m_dThird};

@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "Library/lib_PixelProc2/Src/Filters/ResizeImage.h"
+#include "Library/lib_PixelProc2/Src/Pixmaps/Parts.h"
 #include "Library/lib_PixelProc2/Src/Work/DoThreadedPix.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/Zt7Stage1NoiseReduction.h"
 
@@ -84,24 +85,6 @@ void MakeSmallPicture(const Picture& image, const Picture& small, const FRect& a
     SimpleDespeckle(quiet, small, area);
 }
 
-template <class Pixel>
-FPixmapTemplate<Pixel> Part(const FPixmapTemplate<Pixel>& map, const FRect& area) {
-    return {map.PixelAt(area.GetLeft(), area.GetTop()), area.GetCols(), area.GetRows(), map.GetBytesPerLine()};
-}
-
-// Repeats the edge of an area over what surrounds it.
-void RepeatEdge(const Map& map, const FRect& area) {
-    for (int y = area.GetTop(); y < area.GetBottom(); ++y) {
-        FPixelClass16SMono* row = map.GetRowPtr(y);
-        std::fill_n(row, area.GetLeft(), row[area.GetLeft()]);
-        std::fill(row + area.GetRight(), row + map.GetCols(), row[area.GetX1()]);
-    }
-    for (int y = 0; y < map.GetRows(); ++y) {
-        const int edge = std::clamp(y, area.GetTop(), area.GetY1());
-        if (y != edge) std::copy_n(map.GetRowPtr(edge), map.GetCols(), map.GetRowPtr(y));
-    }
-}
-
 // Twice as large each way; an odd last column or row repeats the one before it.
 void Enlarge(const Map& half, const Map& map, MEM_INFO& memory) {
     Scratch scratch(memory);
@@ -133,7 +116,7 @@ void MakeRetinexMap(const Map& map, const Picture& image, const FRect& activeAre
     const Picture small = scratch.CarveMap<FPixelClassFlt32RGB>(cols, rows, kNoMemory);
     const Map half = scratch.CarveMap<FPixelClass16SMono>(cols, rows, kNoMemory);
     MakeSmallPicture(image, small, area, memory, cancel);
-    FPixelProc2::GenerateRetinexLogGain(Part(small, area), Part(half, area), capture, memory, cancel);
+    FPixelProc2::GenerateRetinexLogGain(PartOf(small, area), PartOf(half, area), capture, memory, cancel);
     RepeatEdge(half, area);
     Enlarge(half, map, memory);
 }

@@ -4,6 +4,7 @@
 
 #include "Library/lib_PixelProc2/Src/LocalContrast/FilterLocalContrast.h"
 #include "Library/lib_PixelProc2/Src/LocalContrast/WaveletLocalContrast.h"
+#include "Library/lib_PixelProc2/Src/Pixmaps/Parts.h"
 #include "Library/lib_PixelProc2/Src/Sharpen/Sharpen.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage3Process/CutToOutput.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage3Process/Stage3Settings.h"
@@ -18,9 +19,9 @@ using Image = FPixmapTemplate<FPixelClass48RGB>;
 // the map.
 Image WithSurroundings(const Image& image, const FRect& active) {
     constexpr int kMargin = 16;
-    const int left = std::max(active.GetLeft() - kMargin, 0), top = std::max(active.GetTop() - kMargin, 0);
-    return {image.PixelAt(left, top), std::min(active.GetRight() + kMargin, image.GetCols()) - left,
-            std::min(active.GetBottom() + kMargin, image.GetRows()) - top, image.GetBytesPerLine()};
+    return PartOf(image, {std::max(active.GetLeft() - kMargin, 0), std::max(active.GetTop() - kMargin, 0),
+                          std::min(active.GetRight() + kMargin, image.GetCols()),
+                          std::min(active.GetBottom() + kMargin, image.GetRows())});
 }
 
 void EnhanceLocalContrast(const Image& image, const FRect& active, const Zt7Stage3ProcParams& params,
