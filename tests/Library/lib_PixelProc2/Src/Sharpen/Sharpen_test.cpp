@@ -7,6 +7,7 @@
 #include <cstring>
 
 #include "Library/lib_PixelProc2/Src/Filters/PixAdaptLUT.h"
+#include "tests/Library/lib_PixelProc2/Src/Sharpen/SharpeningCases.h"
 #include "tests/kit/Cores.h"
 #include "tests/kit/Pictures.h"
 
@@ -67,17 +68,8 @@ Image PlainSharpen(const Image& image, const Detail& detail, SharpData d) {
 }  // namespace
 
 TEST(Sharpen, EqualsThePlainLoopForAnyPartOfThePicture) {
-    SharpData plain, colors, low, reduced, monochrome, composed;
-    colors.m_fColorAmount = 1.5f;
-    colors.m_fISOGain = 2;
-    low.m_usImageSize = "LOW";
-    low.m_dSharpness = -0.5;
-    reduced.m_uiReduction = 2;
-    reduced.m_fColorAmount = 0.7f;
-    monochrome.m_bMonochrome = true;
-    composed.m_bHalfStrength = true;
     int index = 0;
-    for (const SharpData& settings : {plain, colors, low, reduced, monochrome, composed}) {
+    for (const SharpData& settings : SharpeningCases()) {
         ++index;
         for (FSize size : {FSize(45, 37), FSize(9, 40), FSize(2, 2)}) {
             const int cols = size.GetCols(), rows = size.GetRows();

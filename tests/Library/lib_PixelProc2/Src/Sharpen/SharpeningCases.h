@@ -1,0 +1,19 @@
+#pragma once
+
+#include <vector>
+
+#include "Library/lib_PixelProc2/Src/Parameters/SharpData.h"
+
+// Settings that take sharpening through all of its ways.
+inline std::vector<SharpData> SharpeningCases() {
+    SharpData plain, colors, low, reduced, monochrome, composed;
+    colors.m_fColorAmount = 1.5f;
+    colors.m_fISOGain = 2;
+    low.m_usImageSize = "LOW";
+    low.m_dSharpness = -0.5;
+    reduced.m_uiReduction = 2;
+    reduced.m_fColorAmount = 0.7f;
+    monochrome.m_bMonochrome = true;
+    composed.m_bHalfStrength = true;
+    return {plain, colors, low, reduced, monochrome, composed};
+}
