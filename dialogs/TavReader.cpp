@@ -52,21 +52,21 @@ void CTavReaderApp::EndWindows() {
 int CTavReaderApp::LocaleInit() { return gLocaleDic.Init(m_sFolder + "Plugin_String_Both.txt"); }
 
 int CTavReaderApp::DoFileSelect(std::string& path) {
-    QFileDialog panel;
-    panel.setFileMode(QFileDialog::ExistingFile);
-    panel.setNameFilter("VRF (*.vrf *.VRF)");
-    panel.setDirectory(path.empty() ? QStandardPaths::writableLocation(QStandardPaths::PicturesLocation)
-                                    : QString::fromStdString(fs::path(path).parent_path()));
-    // A file that cannot be opened leaves the choice open.
-    while (panel.exec() == QDialog::Accepted) {
+    QString folder = path.empty() ? QStandardPaths::writableLocation(QStandardPaths::PicturesLocation)
+                                  : QString::fromStdString(fs::path(path).parent_path());
+    for (;;) {
+        // A new one for each choice: a panel that opens again may answer the file chosen before.
+        QFileDialog panel(nullptr, QString(), folder, "VRF (*.vrf *.VRF)");
+        panel.setFileMode(QFileDialog::ExistingFile);
+        if (panel.exec() != QDialog::Accepted) return -1;
         const std::string chosen = panel.selectedFiles().value(0).toStdString();
         if (SetFile2ImageProcess(chosen) == 0) {
             path = chosen;
             return 0;
         }
         ShowMessage(TextCannotOpen);
+        folder = panel.directory().path();
     }
-    return -1;
 }
 
 int CTavReaderApp::GetFillLight(int& baseSetting, float& fillLight, ImageProcess& driver) {
