@@ -125,7 +125,8 @@ SyntheticCamera::SyntheticCamera(uint32_t format, Frame size, bool low) : dataFo
 RawFrame SyntheticCamera::Expose(const Scene& scene, float noise, uint64_t seed) const {
     const float width = active.right + 1 - active.left;
     const float height = active.bottom + 1 - active.top;
-    const float gain = sensorISO / 100, light = std::exp2(exposure) * gain / (captureISO / 100);
+    const float gain = sensorISO / 100;
+    const float light = std::exp2(exposure) * exposureTime / 4000 * gain / (captureISO / 100);
     const int step = lowResolution ? 1 : 2;  // blue samples across one of red or green
     RawFrame frame;
     for (int layer = 0; layer < 3; ++layer) {
@@ -190,7 +191,7 @@ std::vector<uint8_t> SyntheticCamera::CalibrationData() const {
         .Matrix<float>("CaptureISO", {1}, {captureISO})
         .Matrix<float>("SensorISO", {1}, {sensorISO})
         .Matrix<uint16_t>("CamsysVersion", {3}, {3, 1, 0})
-        .Matrix<float>("CaptureShutter", {1}, {4000})
+        .Matrix<float>("CaptureShutter", {1}, {exposureTime})
         .Blocks();
 }
 

@@ -46,6 +46,7 @@ public:
     float captureISO = 100;                // what the photographer set
     float sensorISO = 100;                 // how far the sensor amplifies; the engine does the rest
     float exposure = 0;                    // so many stops brighter than the scene
+    float exposureTime = 4000;             // in microseconds; of a series: light counts by it, too
     Light whiteBalance = {1.5f, 1, 1.3f};  // the gains that make the scene's greys grey
     ContainerHeader header;
     CalibrationWriter calibration;   // entries that add to the plain ones or take their place

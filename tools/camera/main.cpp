@@ -7,6 +7,7 @@
 #include <filesystem>
 #include <fstream>
 #include <map>
+#include <numeric>
 #include <stdexcept>
 
 #include "tools/camera/SyntheticCamera.h"
@@ -23,6 +24,7 @@ constexpr char Usage[] =
     "  --iso N          sensitivity, 100 by default\n"
     "  --sensor-iso N   how far the sensor itself amplifies, as --iso by default\n"
     "  --exposure N     stops brighter than the scene, 0 by default\n"
+    "  --time N         exposure time in microseconds, 4000 by default: of a series, in which light counts by it\n"
     "  --warmth N       red gain by blue gain of the light's white balance, 1.15 by default\n"
     "  --noise N        1 for the sensor's own (the default), 0 for none\n";
 
@@ -57,9 +59,13 @@ void Run(const std::string& scene, const std::string& path, std::map<std::string
     camera.captureISO = std::stof(iso);
     camera.sensorISO = std::stof(take("--sensor-iso", iso.c_str()));
     camera.exposure = std::stof(take("--exposure", "0"));
+    const int time = std::stoi(take("--time", "4000")), second = 1000000;
+    camera.exposureTime = time;
     const float warmth = std::stof(take("--warmth", "1.154"));
     camera.whiteBalance = {1.4f * std::sqrt(warmth), 1, 1.4f / std::sqrt(warmth)};
     std::ranges::find(camera.captureFacts, 0x8827, &FileTag::id)->values = {static_cast<int64_t>(camera.captureISO)};
+    std::ranges::find(camera.captureFacts, 0x829A, &FileTag::id)->values = {time / std::gcd(time, second),
+                                                                            second / std::gcd(time, second)};
     const float noise = std::stof(take("--noise", "1"));
     if (!options.empty()) throw std::invalid_argument("unknown option " + options.begin()->first);
 
