@@ -210,12 +210,8 @@ private:
 };
 
 void Composition::AddWeighted() const {
-    const bool first = m_Data.m_usFrame == 1;
-    if (first)
-        MakeFrameWeights(m_Data.m_dSatLevel, GetISOFromCamfile("SensorISO", *m_Data.m_pCamData) / 100,
-                         m_Data.m_pdHighWeight, m_Data.m_pdLowWeight);
     const Frame frame = {m_dFactor, m_Data.m_bLastFrame ? nullptr : m_Data.m_pdHighWeight,
-                         first ? nullptr : m_Data.m_pdLowWeight};
+                         m_Data.m_usFrame == 1 ? nullptr : m_Data.m_pdLowWeight};
     ForRowBands(static_cast<uint32_t>(m_Color.sum.GetRows()), NumSysCores(), [&](int top, int bottom) {
         Adder colors(m_Color, frame);
         Adder luma(m_Luma, frame);

@@ -35,10 +35,9 @@ struct MXDCMPData {
     // which marks a frame that is not there. The last frame scales those in double precision to the result.
     double* m_pdFrameFactors = nullptr;
     float* m_pfFrameFactors = nullptr;
-    // How much pixels count by their brightest and by their darkest channel: kFrameWeights entries, made with the first
-    // frame.
-    double* m_pdHighWeight = nullptr;
-    double* m_pdLowWeight = nullptr;
+    // How much pixels count by their brightest and by their darkest channel: the tables of MakeFrameWeights.
+    const double* m_pdHighWeight = nullptr;
+    const double* m_pdLowWeight = nullptr;
 
     // Of MXDComposeMaxSelector only.
     FPixmapTemplate<FPixelClass8Mono>* m_pSelectIdMap = nullptr;  // 0 where no frame was chosen yet

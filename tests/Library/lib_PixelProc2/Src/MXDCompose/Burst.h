@@ -42,8 +42,9 @@ public:
         m_usFrame = number;
         m_bLastFrame = last;
         m_Camera = {};
-        m_Camera.Put<float>("CaptureShutter", {shutter}).Put<float>("SensorISO", {sensorISO});
+        m_Camera.Put<float>("CaptureShutter", {shutter});
         m_pCamData = &static_cast<const FCamdata&>(m_Camera);
+        MakeFrameWeights(m_dSatLevel, sensorISO / 100, m_High.data(), m_Low.data());
     }
 
     Picture<FPixelClassFlt32RGB> m_FrameColor;
