@@ -41,7 +41,6 @@ constinit const SensorProfile kCorvelProfile = {
     .noiseAreaFromCalibration = false,
     .levelAdaptiveResidual = true,
     .neutralizesEarly = true,
-    .alwaysMarksComposed = false,
     .hasDigitalISOGain = true,
     .sensorGainFull = "SensorAdjustmentGainFact_BR_3COL_HI_RGBave",
     .sensorGainHalf = "SensorAdjustmentGainFact_BR_3COL_LOW_RGBave",

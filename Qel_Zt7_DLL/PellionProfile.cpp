@@ -45,7 +45,6 @@ constinit const SensorProfile kPellionProfile = {
     .noiseAreaFromCalibration = true,
     .levelAdaptiveResidual = false,
     .neutralizesEarly = false,
-    .alwaysMarksComposed = true,
     .hasDigitalISOGain = false,
     .sensorGainFull = "SensorAdjustmentGainFact_HI",
     .sensorGainHalf = "SensorAdjustmentGainFact_LOW",

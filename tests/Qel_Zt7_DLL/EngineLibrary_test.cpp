@@ -156,7 +156,7 @@ TEST_P(Engine, RefusesWhatItCannotDevelop) {
         {"an output without size", -2, [&] { user.record.usHeight = 0; }},
         {"no picture", -1, [&] { user.raw.clear(), user.raw.shrink_to_fit(); }},
         {"a part that was never begun", -1, [] {}, MODE_NEXT_STRIP},
-        {"files for a composition", -4, [] {}, MODE_PRELIMINARY_FILES},
+        {"files without a name", -2, [] {}, MODE_PRELIMINARY_FILES},
         {"too little memory", -13, [] { EngineUser::sm_iBlocks = 5; }},
     };
     for (const auto& c : cases) {

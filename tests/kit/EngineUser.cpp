@@ -19,11 +19,9 @@ static std::map<void*, size_t> gBlocks;
 
 EngineEntries EntriesOf(EngineLibrary& e) {
     return {
-        [&](auto... a) { return e.initialize(a...); },
-        [&](auto... a) { return e.requestProcess(a...); },
-        [&](auto... a) { return e.querySelfAdjustment(a...); },
-        [&](auto... a) { return e.freeDllMemory(a...); },
-        [&](auto... a) { return e.finalize(a...); },
+        [&](auto... a) { return e.initialize(a...); },          [&](auto... a) { return e.requestProcess(a...); },
+        [&](auto... a) { return e.querySelfAdjustment(a...); }, [&](auto... a) { return e.requestCompose(a...); },
+        [&](auto... a) { return e.freeDllMemory(a...); },       [&](auto... a) { return e.finalize(a...); },
     };
 }
 
@@ -33,9 +31,12 @@ static Entry* Find(void* library, const char* name) {
 }
 
 EngineEntries EntriesOf(void* library) {
-    return {Find<InitializeEntry>(library, "initialize"), Find<RequestProcessEntry>(library, "requestProcess"),
+    return {Find<InitializeEntry>(library, "initialize"),
+            Find<RequestProcessEntry>(library, "requestProcess"),
             Find<QuerySelfAdjustmentEntry>(library, "querySelfAdjustment"),
-            Find<FreeDllMemoryEntry>(library, "freeDllMemory"), Find<FinalizeEntry>(library, "finalize")};
+            Find<RequestComposeEntry>(library, "requestCompose"),
+            Find<FreeDllMemoryEntry>(library, "freeDllMemory"),
+            Find<FinalizeEntry>(library, "finalize")};
 }
 
 EngineUser::EngineUser(EngineEntries entries, uint32_t dataFormat, SyntheticCamera::Frame frame)
@@ -97,11 +98,17 @@ int EngineUser::Develop(uint32_t mode) {
         if (answer != 0 && answer != 3) return answer;
         uint32_t bytes;
         std::memcpy(&bytes, buffer.data() + 2, sizeof bytes);
-        output.insert(output.end(), buffer.begin() + kHeader, buffer.begin() + bytes);
+        if (bytes > kHeader) output.insert(output.end(), buffer.begin() + kHeader, buffer.begin() + bytes);
         ++strips;
         if (answer == 0) return 0;
         mode = MODE_NEXT_STRIP;
     }
+}
+
+int EngineUser::Compose(uint16_t number, uint16_t total, float longest, uint32_t mode) {
+    sm_aProgress.clear();
+    return engine.requestCompose({-1, -1, -1, -1}, mode, raw.data(), GetBlock, ReturnBlock, longest, record, Progress,
+                                 total, number);
 }
 
 int EngineUser::GetBlock(int megabytes, void** block, uint32_t* info) {

@@ -5,6 +5,7 @@
 #include <initializer_list>
 #include <vector>
 
+#include "Library/lib_ImageProc/Src/FIPManager.h"
 #include "Qel_Zt7_DLL/EngineLibrary.h"
 #include "interface/EngineInterface.h"
 #include "tools/camera/SyntheticCamera.h"
@@ -14,6 +15,7 @@ struct EngineEntries {
     std::function<InitializeEntry> initialize;
     std::function<RequestProcessEntry> requestProcess;
     std::function<QuerySelfAdjustmentEntry> querySelfAdjustment;
+    std::function<RequestComposeEntry> requestCompose;
     std::function<FreeDllMemoryEntry> freeDllMemory;
     std::function<FinalizeEntry> finalize;
 };
@@ -33,6 +35,8 @@ public:
     // A whole picture in the given mode, all strips of it. The answer of the last call; `output` holds the pixels
     // behind the headers, `strips` how many there were.
     int Develop(uint32_t mode);
+    // Hands the picture over as a frame of a series, the longest exposure first. `longest` is its time.
+    int Compose(uint16_t number, uint16_t total, float longest = 4000, uint32_t mode = MODE_DEVELOP);
     void SendEverything();                                               // marks all fields of the record as present
     void SendOnly(std::initializer_list<EAdjustmentParameters> fields);  // of a window that knows the rest
     void SetISO(float iso);                                              // at which the picture was taken

@@ -42,25 +42,6 @@ float Mark(Setting... settings) {
 
 uint16_t ToSample(float value) { return static_cast<uint16_t>(static_cast<int64_t>(value)); }  // never saturated
 
-void Run(FIPERequestZt7PreprocessStage& r) {
-    const float mark = Mark(r.m_Values.m_bHPByPass, r.m_Settings.m_usWBName == "Monochrome");
-    Fill(r.m_pStagePreOutImage, [&](FPixelClassFlt32RGB& p, int x, int y) {
-        if (r.m_pRawLow) {
-            const FPixelClassFlt32RGB& raw = *r.m_pRawLow->PixelAt(x, y);
-            p = FColorFloat32(raw.r, raw.g, raw.b + mark);
-        } else {
-            const FPixelClass32RGBBBB& raw = *r.m_pRaw->PixelAt(x, y);
-            p = FColorFloat32(raw.r, raw.g, raw.b1 + mark);
-        }
-    });
-    Fill(r.m_pStagePreOutBlue, [&](FPixelClassFlt32Mono& p, int x, int y) {
-        p = r.m_pRawLow ? r.m_pRawLow->PixelAt(x, y)->b : (&r.m_pRaw->PixelAt(x / 2, y / 2)->b1)[x % 2 + y % 2 * 2];
-    });
-    Fill(r.m_pSatMap, [&](FPixelClass8Mono& p, int x, int y) { p = static_cast<uint8_t>(x + y); });
-    Fill(r.m_pGhostMap, [&](FPixelClass8Mono& p, int x, int y) { p = static_cast<uint8_t>(x ^ y); });
-    Fill(r.m_pRtnxMap, [&](FPixelClass16SMono& p, int x, int y) { p = static_cast<int16_t>(x % 50 + y % 30); });
-}
-
 // The real stages use up what they are lent and what they may: nobody can trust that memory afterwards.
 void Spoil(void* bytes, uint64_t size) { std::memset(bytes, 0x47, size); }  // a plausible sample in every pixel class
 void Spoil(const FPixmap* map) { Spoil(map->GetBuffer(), map->GetBytes()); }
@@ -68,6 +49,61 @@ void Spoil(const MEM_INFO& memory) {
     const uint64_t edge = std::min<uint64_t>(memory.m_ullSize, 64 << 10);  // a foreign picture would show there
     Spoil(memory.m_pStart, edge);
     Spoil(memory.m_pStart + memory.m_ullSize - edge, edge);
+}
+
+// Red, green and a sample of blue; x and y count blue pixels.
+FColorFloat32 RawAt(const FIPERequest& r, unsigned char* raw, int x, int y) {
+    const FSize size = r.m_Geometry.m_szWork;
+    if (r.m_Settings.IsLow())
+        return *FPixmapTemplate<FPixelClassFlt32RGB>(raw, size.GetCols(), size.GetRows()).PixelAt(x, y);
+    const FPixmapTemplate<FPixelClass32RGBBBB> map(raw, size.GetCols(), size.GetRows());
+    const FPixelClass32RGBBBB& pixel = *map.PixelAt(x / 2, y / 2);
+    return {pixel.r, pixel.g, (&pixel.b1)[x % 2 + y % 2 * 2]};
+}
+
+void Split(const FIPERequest& r, unsigned char* raw, float mark, FPixmapTemplate<FPixelClassFlt32RGB>* colors,
+           FPixmapTemplate<FPixelClassFlt32Mono>* blue) {
+    const int scale = r.m_Geometry.m_iWorkScale;
+    Fill(colors, [&](FPixelClassFlt32RGB& p, int x, int y) {
+        const FColorFloat32 sample = RawAt(r, raw, scale * x, scale * y);
+        p = FColorFloat32(sample.r, sample.g, sample.b + mark);
+    });
+    Fill(blue, [&](FPixelClassFlt32Mono& p, int x, int y) { p = RawAt(r, raw, x, y).b; });
+}
+
+void Run(FIPERequestZt7ComposeSetup& r) {
+    Split(r, r.m_pRawImage, 0, r.m_pStageComposeSetupRGB, r.m_pStageComposeSetupBlue);
+}
+
+void Run(FIPERequestZt7ComposeStage& r) {
+    const float part = 0.125f * static_cast<float>(r.m_usFrameNumber);
+    auto add = [&](auto* sum, const auto* frame) {
+        Fill(sum, [&](auto& p, int x, int y) {
+            constexpr size_t kSamples = sizeof p / sizeof(float);
+            auto* to = reinterpret_cast<float*>(&p);
+            const auto* from = reinterpret_cast<const float*>(frame->PixelAt(x, y));
+            for (size_t c = 0; c < kSamples; ++c) to[c] = (r.m_usFrameNumber == 1 ? 0 : to[c]) + part * from[c];
+        });
+    };
+    add(r.m_pStageComposeOutImage, r.m_pSetupRGB);
+    add(r.m_pStageComposeBlue, r.m_pSetupBlue);
+    add(r.m_pStageComposeScaleMapBlue, r.m_pSetupBlue);
+    Spoil(r.m_pSetupRGB);
+    Spoil(r.m_pSetupBlue);
+    Fill(r.m_pGhostMap, [&](FPixelClass8Mono& p, int x, int y) { p = static_cast<uint8_t>(x ^ y); });
+    Fill(r.m_pStageComposeScaleMap, [&](FPixelClassFlt32Mono& p, int x, int) { p = part * static_cast<float>(x); });
+    r.m_Capture.m_adExposureRatio[r.m_usFrameNumber - 1] = part;
+    if (!r.m_bLastFrame) return;
+    Fill(r.m_pSatMapOut, [&](FPixelClass8Mono& p, int x, int y) { p = static_cast<uint8_t>(x + y); });
+    Fill(r.m_pRtnxMapOut, [&](FPixelClass16SMono& p, int x, int y) { p = static_cast<int16_t>(x % 50 + y % 30); });
+}
+
+void Run(FIPERequestZt7PreprocessStage& r) {
+    Split(r, r.m_pRawImage, Mark(r.m_Values.m_bHPByPass, r.m_Settings.m_usWBName == "Monochrome"),
+          r.m_pStagePreOutImage, r.m_pStagePreOutBlue);
+    Fill(r.m_pSatMap, [&](FPixelClass8Mono& p, int x, int y) { p = static_cast<uint8_t>(x + y); });
+    Fill(r.m_pGhostMap, [&](FPixelClass8Mono& p, int x, int y) { p = static_cast<uint8_t>(x ^ y); });
+    Fill(r.m_pRtnxMap, [&](FPixelClass16SMono& p, int x, int y) { p = static_cast<int16_t>(x % 50 + y % 30); });
 }
 
 // The mean of k x k pixels, in the first corner of the active area, and nothing around it.
@@ -234,6 +270,12 @@ FAsync::State StandInExecutor::Process(FIPERequest& request) {
     if (request.m_Scratch.m_pStart) Spoil(request.m_Scratch);
     if (request.m_SecondScratch.m_pStart) Spoil(request.m_SecondScratch);
     switch (type) {
+        case FIPERequest::ComposeSetup:
+            Run(static_cast<FIPERequestZt7ComposeSetup&>(request));
+            break;
+        case FIPERequest::ComposeStage:
+            Run(static_cast<FIPERequestZt7ComposeStage&>(request));
+            break;
         case FIPERequest::PreprocessStage:
             Run(static_cast<FIPERequestZt7PreprocessStage&>(request));
             break;

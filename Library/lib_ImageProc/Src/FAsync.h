@@ -3,6 +3,7 @@
 #include <atomic>
 #include <cstdint>
 
+#include "Library/lib_Strings/Src/FString.h"
 #include "Library/lib_Strings/Src/FUnicodeStr.h"
 
 // How a task stands. Its worker writes error code and message first and the final state last; whoever polls reads the
@@ -52,5 +53,5 @@ public:
 // A request, or a stage of one, cannot go on, for a reason that has an error code of its own. Thrown.
 struct StageFailure {
     uint32_t errorCode;
-    const char* message;
+    FString message;
 };

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <string>
 
+#include "Library/lib_ImageProc/Src/ComposedCapture.h"
 #include "Library/lib_ImageProc/Src/FAsync.h"
 #include "Library/lib_ImageProc/Src/RequestSettings.h"
 #include "Library/lib_ImageProc/Src/WorkGeometry.h"
@@ -44,6 +45,16 @@ class FCamdata;
 //
 // C acts once, in the colour matrix of stage 2. P acts in the preprocessing alone; stage 2 gets it only to find clipped
 // highlights again. A sensor with a digital ISO gain multiplies by that gain where it divides by P.
+//
+// A composed picture has its brightest spot at 9000, whatever C and P are. The same grey beside a spot that is 7 times
+// as bright:
+//
+//   composed          work grid     mean of the frames, each times its exposure ratio; without w   867, 1300, 1000
+//   its maps          work grid     saturation: 1 where 9000 is reached; retinex as above          0; 1443
+//   after stage 2     work grid     not x C; with w, and with 0.7 of its colour                    1300, 1300, 1300
+//   after stage 2B    blue grid     9000 x (value / 9000)^(1 / 2.4)                                4015
+//   tone table                      in: (value - black) x 16384 / (white - black) of its range     7310
+//   after stage 4     the output's  display values, with all of its colour                         38200
 class FIPERequest {
 public:
     enum EType : uint32_t {
@@ -77,8 +88,7 @@ public:
     const tagAdjustmentParameters* m_pParameters = nullptr;  // for what the records above don't tell, such as the lens
     bool m_bMXD = false;                                     // the picture is composed of several frames
     FrameStatistics m_Frames;                                // of a composed one
-    // Of a composed one: black, white, range. These stand in until they are measured.
-    std::array<double, 3> m_adComposedRange = {0, 9000, 16384};
+    std::array<double, 3> m_adComposedRange = ComposedCapture().m_adRange;  // the same
 
     // Work memory, not cleared; empty when there was no room.
     MEM_INFO m_Scratch;
@@ -92,6 +102,7 @@ public:
     uint32_t Type() const override { return type; }
 };
 
+// The raw image has the size of the work grid: pixels of FPixelClass32RGBBBB, or of FPixelClassFlt32RGB when "LOW".
 class FIPERequestZt7ComposeSetup : public FIPERequestOf<FIPERequest::ComposeSetup> {
 public:
     unsigned char* m_pRawImage = nullptr;
@@ -99,24 +110,29 @@ public:
     FPixmapTemplate<FPixelClassFlt32Mono>* m_pStageComposeSetupBlue = nullptr;
 };
 
+// Adds a frame to the composition.
 class FIPERequestZt7ComposeStage : public FIPERequestOf<FIPERequest::ComposeStage> {
 public:
-    FPixmapTemplate<FPixelClassFlt32RGB>* m_pSetupRGB = nullptr;
+    uint16_t m_usFrameNumber = 1;
+    bool m_bLastFrame = false;
+    float m_fExposureTime = 0;                                    // of the longest frame
+    FPixmapTemplate<FPixelClassFlt32RGB>* m_pSetupRGB = nullptr;  // used up, as the next one
     FPixmapTemplate<FPixelClassFlt32Mono>* m_pSetupBlue = nullptr;
+    // What grows from the first frame to the last, which makes the preprocessed picture of it.
     FPixmapTemplate<FPixelClassFlt32RGB>* m_pStageComposeOutImage = nullptr;
     FPixmapTemplate<FPixelClassFlt32Mono>* m_pStageComposeBlue = nullptr;
-    FPixmap* m_pStageComposeScaleMap = nullptr;
-    FPixmap* m_pStageComposeScaleMapBlue = nullptr;
-    FPixmap* m_pStageComposeSelectIdMap = nullptr;
-    FPixmapTemplate<FPixelClass8Mono>* m_pSatMapOut = nullptr;
+    FPixmapTemplate<FPixelClassFlt32Mono>* m_pStageComposeScaleMap = nullptr;
+    FPixmapTemplate<FPixelClassFlt32Mono>* m_pStageComposeScaleMapBlue = nullptr;
     FPixmapTemplate<FPixelClass8Mono>* m_pGhostMap = nullptr;
+    ComposedCapture m_Capture;
+    // Good after the last frame.
+    FPixmapTemplate<FPixelClass8Mono>* m_pSatMapOut = nullptr;
     FPixmapTemplate<FPixelClass16SMono>* m_pRtnxMapOut = nullptr;
 };
 
 class FIPERequestZt7PreprocessStage : public FIPERequestOf<FIPERequest::PreprocessStage> {
 public:
-    const FPixmapTemplate<FPixelClass32RGBBBB>* m_pRaw = nullptr;  // one of the two is set: this one unless "LOW"
-    const FPixmapTemplate<FPixelClassFlt32RGB>* m_pRawLow = nullptr;
+    unsigned char* m_pRawImage = nullptr;
     FPixmapTemplate<FPixelClassFlt32RGB>* m_pStagePreOutImage = nullptr;
     FPixmapTemplate<FPixelClassFlt32Mono>* m_pStagePreOutBlue = nullptr;
     FPixmapTemplate<FPixelClass8Mono>* m_pSatMap = nullptr;

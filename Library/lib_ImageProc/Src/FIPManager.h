@@ -10,6 +10,7 @@
 
 class FICacheObject;
 class FIPManager;
+struct ComposedCapture;
 
 // What the entry points ask for.
 enum EMode : uint32_t {
@@ -75,11 +76,12 @@ public:
     stSurfacePointer* m_apExtraSurfaces[6] = {};
     unsigned char* m_pOutput = nullptr;
     tagAdjustmentParameters* m_pParameterSet = nullptr;  // the window's merged settings; results go there too
+    ComposedCapture* m_pComposition = nullptr;           // the window's
     tagAdjustmentParameters m_Result;                    // measured values for the caller's record
     bool m_bMeasured = false;                            // m_Result holds some
     uint16_t m_usComposeTotal = 0;
     uint16_t m_usComposeNumber = 0;  // the last frame when both are equal
-    double m_dComposeValue = 0;
+    double m_dComposeValue = 0;      // the longest frame's "CaptureShutter"
     bool m_bMonochrome = false;
     uint32_t m_uiKind = 0;  // EMode
     uint32_t m_uiType = Nothing;
@@ -100,7 +102,7 @@ public:
     uint64_t m_ullOutputBufferSize = 0;  // bytes; 0 when unknown
     uint32_t m_uiOutputBitDepth = 8;
     FRect m_rcCrop;
-    bool m_bAllCached = false;      // out: nothing had to be composed
+    bool m_bAllComposed = false;    // out: the series has become one picture
     bool m_bComposeNeeded = false;  // out: a composition must run first
 };
 

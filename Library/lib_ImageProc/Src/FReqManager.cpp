@@ -11,6 +11,7 @@ namespace {
 
 constexpr uint32_t kStripRows = 1500;
 constexpr int kNoParameterSet = -13;
+constexpr int kNoSuchFrame = -2;
 
 FUnicodeStr WindowLabel(const char* tag, uint16_t windowId) {
     FUnicodeStr label;
@@ -96,9 +97,10 @@ bool FReqManager::MergeIntoSet(bool foundFromAny) {
         m_pParameterSet = m_pCache->Alloc(label, sizeof(WindowSettings));
         if (!m_pParameterSet) return false;
         m_pParameterSet->AddRef();
-        GetSettings() = {*m_pRecord, RESTART_ALL};
+        GetSettings() = {*m_pRecord, RESTART_ALL, {}};
     }
     m_Request.m_pParameterSet = &GetSettings().m_Record;
+    m_Request.m_pComposition = &GetSettings().m_Composition;
     m_Request.m_uiFirstStageClass = GetSettings().m_uiRestartClass;
     return true;
 }
@@ -220,8 +222,9 @@ void FReqManager::Run() {
 void FReqManager::KeepForNextCall() {
     const FAsync& status = m_Request.m_Status;
     bool failed = !status.IsComplete() && !status.IsDivided() && !status.IsCancelled();
+    bool develops = m_pOutput && m_uiMode != MODE_QUICK_DISPLAY && m_uiMode != MODE_PRELIMINARY_FILES;
     // A develop drops what the changes made stale before it can be cancelled. A measurement may not get there.
-    if (m_pOutput && m_uiMode != MODE_QUICK_DISPLAY && !failed) GetSettings().m_uiRestartClass = RESTART_NOTHING;
+    if (develops && !failed && !m_Request.m_bComposeNeeded) GetSettings().m_uiRestartClass = RESTART_NOTHING;
 
     // A strip that was not delivered stays the next one.
     if (!m_pStripRecord) return;
@@ -350,6 +353,7 @@ int InitiateQelAutoAdjustRequest(const EngineRules& rules, tagAdjustmentParamete
     manager.Run();
 
     const FAsync& status = manager.GetRequest().m_Status;
+    if (manager.GetRequest().m_bComposeNeeded) return 4;
     if (status.IsComplete()) {
         if (kind == E_SELF_ADJ_GRAY_BALANCE) {
             manager.CompleteGrayBalanceRequest(record);
@@ -366,6 +370,7 @@ int InitiateQelAutoAdjustRequest(const EngineRules& rules, tagAdjustmentParamete
 int InitiateQelComposeRequest(const EngineRules& rules, tagAdjustmentParameters record, const FRect& rectangle,
                               uint32_t mode, stSurfacePointer* surfaces, void* frame, uint16_t total, uint16_t number,
                               double value, ProgressCallback progress, int32_t progressBase) {
+    if (number < 1 || number > std::min<int>(total, MXDCMPData::kMostFrames)) return kNoSuchFrame;
     FReqManager manager(rules, &record, rectangle, mode, frame, 0, nullptr);
     manager.SetInitialProgress(progressBase);
     if (!manager.SetupAdjustParams()) return kNoParameterSet;
@@ -373,7 +378,7 @@ int InitiateQelComposeRequest(const EngineRules& rules, tagAdjustmentParameters 
     manager.Run();
 
     const FIPManagerRequest& request = manager.GetRequest();
-    if (request.m_Status.IsComplete()) return request.m_bAllCached ? 2 : 0;
+    if (request.m_Status.IsComplete()) return request.m_bAllComposed ? 2 : 0;
     if (request.m_Status.IsCancelled()) return 1;
     if (request.m_Status.IsDivided()) return 3;
     return FailureResult(request.m_Status.ErrorCode(), false, false);

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 
+#include "Library/lib_ImageProc/Src/ComposedCapture.h"
 #include "Library/lib_ImageProc/Src/FICache.h"
 #include "Library/lib_ImageProc/Src/FIPManager.h"
 #include "Library/lib_Util/Src/FRect.h"
@@ -51,6 +52,7 @@ private:
     struct WindowSettings {
         tagAdjustmentParameters m_Record;
         uint32_t m_uiRestartClass;  // of the changes that no develop has answered yet
+        ComposedCapture m_Composition;
     };
     struct StripRecord {
         uint32_t m_uiRows, m_uiColumns;
@@ -82,8 +84,8 @@ private:
 // What packaging writes for an output of that size: header and rows padded to 4 bytes.
 uint64_t OutputBytes(uint32_t columns, uint32_t rows, uint32_t bitDepth);
 
-// One call from merge to result code: 0 done, 1 cancelled, 2 all was composed already, 3 one part done, 4 a composition
-// must run first, negative on failure.
+// One call from merge to result code: 0 done, 1 cancelled, 2 the last frame is composed too, 3 one part done, 4 a
+// composition must run first, negative on failure.
 inline constexpr int kDoneWithAutoAdjust = 100;  // done, and the caller's record holds measured values
 int InitiateQelIpRequest(const EngineRules& rules, tagAdjustmentParameters* record, const FRect& rectangle,
                          uint32_t mode, stSurfacePointer* surfaces, void* rawImage, ProgressCallback progress,

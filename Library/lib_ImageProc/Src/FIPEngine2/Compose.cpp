@@ -1,4 +1,57 @@
+#include "Library/lib_ImageProc/Src/FIPEngine2/FrameCorrection.h"
 #include "Library/lib_ImageProc/Src/FIPEngine2/StageHandlers.h"
+#include "Library/lib_PixelProc2/Src/MXDCompose/MXDCompose.h"
+#include "Library/lib_PixelProc2/Src/Parameters/ImageScores.h"
+#include "Library/lib_PixelProc2/Src/Preprocess/RetinexMap.h"
+#include "Library/lib_Threading/Src/FHiResTimer.h"
+#include "Library/lib_Util/Src/FDebug.h"
 
-void priProcessZt7ComposeSetup(FIPERequestZt7ComposeSetup&) { RequestNotSupported(); }
-void priProcessZt7ComposeStage(FIPERequestZt7ComposeStage&) { RequestNotSupported(); }
+void priProcessZt7ComposeSetup(FIPERequestZt7ComposeSetup& request) {
+    if (!request.m_pProfile->Serves(request.m_Settings.m_uiCameraType)) RequestNotSupported();
+    RemoveOffset(request, request.m_pRawImage, *request.m_pStageComposeSetupRGB, *request.m_pStageComposeSetupBlue);
+}
+
+static void AddFrame(FIPERequestZt7ComposeStage& request) {
+    MXDCMPData data;
+    data.m_pFrameColor = request.m_pSetupRGB;
+    data.m_pFrameLuma = request.m_pSetupBlue;
+    data.m_pCamData = request.m_pCambData;
+    data.m_usFrame = request.m_usFrameNumber;
+    data.m_bLastFrame = request.m_bLastFrame;
+    data.m_fExposure = request.m_fExposureTime;
+    data.m_rcMaxArea = request.m_Geometry.OnWorkGrid(request.m_Geometry.m_rcActive);
+    data.m_pColorSum = request.m_pStageComposeOutImage;
+    data.m_pLumaSum = request.m_pStageComposeBlue;
+    data.m_pColorWeight = request.m_pStageComposeScaleMap;
+    data.m_pLumaWeight = request.m_pStageComposeScaleMapBlue;
+    data.m_pSatMapResult = request.m_pSatMapOut;
+    data.m_pdFrameFactors = request.m_Capture.m_adExposureRatio.data();
+    data.m_pfFrameFactors = request.m_Capture.m_afExposureRatio.data();
+    data.m_pdHighWeight = request.m_Frames.m_pHighWeightLUT;
+    data.m_pdLowWeight = request.m_Frames.m_pLowWeightLUT;
+    MXDComposeWFA(data);
+}
+
+void priProcessZt7ComposeStage(FIPERequestZt7ComposeStage& request) {
+    FDebugPrintf("************************* priProcessZt7ComposeStage ****************************************\n");
+    FrameOptions options = {"priProcessZt7ComposeStage"};
+    options.m_usComposed = request.m_usFrameNumber;
+    options.m_ChromaNoise = FPixelProc2::kComposedNoise;
+    options.m_BlueNoise = FPixelProc2::kComposedBluePlaneNoise;
+    const SensorFrame frame = {*request.m_pSetupRGB, *request.m_pSetupBlue, *request.m_pSatMapOut,
+                               *request.m_pGhostMap};
+    if (!CorrectFrame(request, frame, options)) return;
+
+    FHiResTimer timer;
+    timer.Start();
+    AddFrame(request);
+    FDebugPrintf("MXDComposeWFA time: %f\n", timer.Elapsed());
+    if (!request.m_bLastFrame) return;
+    if (request.m_Settings.IsLow()) CopyBlue(*request.m_pStageComposeOutImage, *request.m_pStageComposeBlue);
+
+    FPixelProc2::RetinexCapture capture;
+    capture.m_dDivisor = MeanOfFrames(request.m_Capture.m_adExposureRatio);
+    MakeRetinexMap(*request.m_pRtnxMapOut, *request.m_pStageComposeOutImage,
+                   request.m_Geometry.OnWorkGrid(request.m_Geometry.m_rcActive), capture, request.m_Scratch,
+                   &request.m_Status.m_bCancel);
+}

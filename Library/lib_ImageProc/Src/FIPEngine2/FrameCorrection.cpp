@@ -18,6 +18,8 @@
 #include "Library/lib_PixelProc2/Src/Preprocess/BlueMismatch.h"
 #include "Library/lib_PixelProc2/Src/Preprocess/HighlightPixelLevels.h"
 #include "Library/lib_PixelProc2/Src/Preprocess/Qd23HLPsRemoval.h"
+#include "Library/lib_PixelProc2/Src/Preprocess/RawOffset.h"
+#include "Library/lib_PixelProc2/Src/Work/DoThreadedPix.h"
 #include "Library/lib_PixelProc2/Src/Zt7BPatternCorrection/BPatternCorrection.h"
 #include "Library/lib_PixelProc2/Src/Zt7FPPDCorrection/Zt7FPPDCorrection.h"
 #include "Library/lib_PixelProc2/Src/Zt7RestoreHighlights/HighlightRestoration.h"
@@ -26,17 +28,21 @@
 #include "Library/lib_Util/Src/FDebug.h"
 #include "Library/lib_Util/Src/Rationals.h"
 
-using FPixelProc2::kBluePlaneNoise;
-using FPixelProc2::kChromaNoise;
-
 namespace {
+
+// The level of black in the raw frame.
+unsigned int GetRawOffset(const FIPERequest& request) {
+    if (request.m_pParameters->ullProcessVersion == ProcessVersion(3, 0, 0, 0)) return 0;
+    return GetUint16FromCamfile("RawOffset", *request.m_pCambData, request.m_pProfile->rawOffsetDefault);
+}
 
 // One run. Its steps stand in their order.
 class FrameCorrection {
 public:
-    FrameCorrection(FIPERequest& request, const SensorFrame& frame)
+    FrameCorrection(FIPERequest& request, const SensorFrame& frame, const FrameOptions& options)
         : m_Request(request),
           m_Frame(frame),
+          m_Options(options),
           m_Data(*request.m_pCambData),
           m_Profile(*request.m_pProfile),
           m_Readout(request.m_Settings.m_bCroppedReadout ? m_Profile.cropped : m_Profile.full),
@@ -59,6 +65,8 @@ private:
     FColorMatrix GetColors() const {
         return m_Request.m_Params.m_mtxAutoColorCorrection * FColorMatrix(m_Request.m_Params.m_cfAutoWBGains);
     }
+    // How lights are restored. All frames of a series need the same way.
+    bool BypassesHighlightPixels() const { return m_Options.m_usComposed > 0 || m_Request.m_Values.m_bHPByPass; }
     uint32_t GetClusterMargin() const {
         return static_cast<uint32_t>(GetScalarFromCamfile("BadClusterMargin", m_Data, 25));
     }
@@ -74,6 +82,7 @@ private:
 
     FIPERequest& m_Request;
     const SensorFrame& m_Frame;
+    const FrameOptions& m_Options;
     const FCamdata& m_Data;
     const SensorProfile& m_Profile;
     const Readout& m_Readout;
@@ -116,7 +125,7 @@ bool FrameCorrection::Run() {
             timer.Start();
         }
         if (m_Request.m_Status.m_bCancel) {
-            FDebugPrintf("priProcessZt7PreProcessStage(): Cancelled after %s\n.", name);
+            FDebugPrintf("%s(): Cancelled after %s\n.", m_Options.m_pStage, name);
             return false;
         }
     }
@@ -163,9 +172,10 @@ void FrameCorrection::RemoveHighlightPixels() {
     HighlightPixelFrame frame;
     frame.gain = m_fGain;
     frame.lowRes = m_bLow;
-    frame.noSaturation = m_Request.m_Values.m_bHPByPass;
-    frame.chromaNoise = kChromaNoise;
-    frame.blueNoise = kBluePlaneNoise;
+    frame.noSaturation = BypassesHighlightPixels();
+    frame.composed = m_Options.m_usComposed;
+    frame.chromaNoise = m_Options.m_ChromaNoise;
+    frame.blueNoise = m_Options.m_BlueNoise;
     Qd23HLPsRemoval(m_Frame.m_Chroma, m_Frame.m_Blue, m_Frame.m_GhostMap, m_HighlightPixels->m_Saturated, frame,
                     m_Request.m_Scratch, &m_Request.m_Status.m_bCancel);
 }
@@ -180,16 +190,16 @@ void FrameCorrection::ReplaceChromaDefects() {
     DefectSelection selection = {m_Badness.m_uiOffsetLevel, m_Readout};
     if (m_bLow && m_HighlightPixels && selection.badness > 0) --selection.badness;
     FDebugPrintf("Badness: %d\n", static_cast<int>(selection.badness));
-    ReplaceBadPixelsSingleZt7(m_Frame.m_Chroma, defects, selection, KeptPixels(), kChromaNoise, GetColors(), m_bLow,
-                              m_Request.m_Settings.m_uiCameraType);
-    ReplaceBadPixelsZt7(m_Frame.m_Chroma, defects, selection, KeptPixels(), kChromaNoise, m_bLow);
+    ReplaceBadPixelsSingleZt7(m_Frame.m_Chroma, defects, selection, KeptPixels(), m_Options.m_ChromaNoise, GetColors(),
+                              m_bLow, m_Request.m_Settings.m_uiCameraType);
+    ReplaceBadPixelsZt7(m_Frame.m_Chroma, defects, selection, KeptPixels(), m_Options.m_ChromaNoise, m_bLow);
 }
 
 void FrameCorrection::DespeckleChroma() {
     using namespace FPixelProc2;
     const bool longExposure = m_Badness.m_fScore > 64000;
     if (longExposure) FDebugPrintf("Long exposure despeckle ON\n");
-    DespeckleZt7(m_Frame.m_Chroma, kChromaNoise, 1, KeptPixels(), GetColors(), longExposure);
+    DespeckleZt7(m_Frame.m_Chroma, m_Options.m_ChromaNoise, 1, KeptPixels(), GetColors(), longExposure);
 
     // An offset above the badness leaves no class to repair.
     const auto offset = static_cast<uint32_t>(GetScalarFromCamfile("BCBadnessOffset", m_Data, 1));
@@ -205,7 +215,8 @@ void FrameCorrection::RepairBlue() {
     std::vector<FBadPixelLumaZt7> defects;
     ConvertTabletoZt6Format(GetDefectTableFromCamfile("BadPixelsLumaZt7", m_Data), defects);
     if (!m_HighlightPixels) {
-        Zt7FPPDCorrectionLuma(blue, defects, {m_Badness.m_uiBadness, m_Readout}, m_Data, m_Profile);
+        const uint32_t badness = m_Options.m_usComposed > 0 ? m_Badness.m_uiOffsetLevel : m_Badness.m_uiBadness;
+        Zt7FPPDCorrectionLuma(blue, defects, {badness, m_Readout}, m_Data, m_Profile);
         constexpr float kFullPattern = 3, kNoPattern = 6;
         const float aperture = GetFloatFromCamfile("CaptureAperture", m_Data, 8);
         const float strength = std::min((kNoPattern - aperture) / (kNoPattern - kFullPattern), 1.0f);
@@ -220,16 +231,16 @@ void FrameCorrection::RepairBlue() {
         BadPixelDirectionalCorrectionSingleBlueZt7(blue, defects, selection, &marks);
         DarkPixelPairOffsetBlueZt7(blue, defects, selection, m_Data, m_Profile, m_Request.m_Settings.m_uiCameraType);
     }
-    DespeckleDarkPairsBlueZt7(blue, kBluePlaneNoise, 1, 10);
+    DespeckleDarkPairsBlueZt7(blue, m_Options.m_BlueNoise, 1, 10);
     ReplaceBadPixelsBlueZt7(blue, defects, selection, &marks);
-    DespeckleBlueZt7(blue, kBluePlaneNoise, 1, m_rcActive, m_Request.m_Settings.m_usImageSize);
+    DespeckleBlueZt7(blue, m_Options.m_BlueNoise, 1, m_rcActive, m_Request.m_Settings.m_usImageSize);
     RepairBadPixelClustersBlueZt7(blue, GetDefectTableFromCamfile("BadClustersLumaZt7", m_Data),
                                   m_Badness.m_uiOffsetLevel, GetClusterMargin(), m_Readout);
 }
 
 void FrameCorrection::RestoreHighlights() {
     if (m_Profile.correctsBlueMismatch) {
-        if (!m_bLow && m_fGain == 1)
+        if (!m_bLow && m_fGain == 1 && m_Options.m_usComposed == 0)
             FPixelProc2::HighlightBlueMismatch(m_Frame.m_Blue, m_Request.m_Settings.m_uiCameraType, m_rcActive);
         if (GetUint16FromCamfile("CAMERAID", m_Data) == 80)
             Zt7PurpleFringeCorr(m_Frame.m_Chroma, FColorFloat32(m_Request.m_Params.m_cfAutoWBGains), m_rcActive,
@@ -240,9 +251,10 @@ void FrameCorrection::RestoreHighlights() {
     capture.wbGain = FColorFloat32(GetFColorFloatFromCamfile("AutoWBGain", m_Data));
     capture.colorMatrix = GetColorMatrixFromCamfile("AutoCCMatrix", m_Data);
     capture.isoGain = m_fGain;
-    capture.digitalISOGain = FColorFloat32(m_Request.m_Params.m_cfDigitalISOGain);
+    // Clipped lights of a series come from its next frame.
+    if (m_Options.m_usComposed == 0) capture.digitalISOGain = FColorFloat32(m_Request.m_Params.m_cfDigitalISOGain);
     capture.activeArea = m_rcActive;
-    capture.correctsBlooming = m_Request.m_Values.m_bHPByPass;
+    capture.correctsBlooming = BypassesHighlightPixels();
     capture.fstop = m_fFNumber;
     if (m_HighlightPixels) {
         capture.highlightPixels = &m_HighlightPixels->m_Samples;
@@ -254,9 +266,35 @@ void FrameCorrection::RestoreHighlights() {
 
 }  // namespace
 
-unsigned int GetRawOffset(const FIPERequest& request) {
-    if (request.m_pParameters->ullProcessVersion == ProcessVersion(3, 0, 0, 0)) return 0;
-    return GetUint16FromCamfile("RawOffset", *request.m_pCambData, request.m_pProfile->rawOffsetDefault);
+void RemoveOffset(const FIPERequest& request, unsigned char* raw, FPixmapTemplate<FPixelClassFlt32RGB>& chroma,
+                  FPixmapTemplate<FPixelClassFlt32Mono>& blue) {
+    const uint64_t version = request.m_pParameters->ullProcessVersion;
+    const bool columnGains = version == ProcessVersion(3, 0, 0, 0) || version == ProcessVersion(3, 0, 0, 1);
+    const RawScaling scaling = {GetRawOffset(request), 1 / request.m_Params.m_NoiseParams.m_fPGAGain,
+                                request.m_Params.m_cfDigitalISOGain, request.m_pProfile->limitsAllRawSamples};
+    auto convert = [&]<class Pixel>(const FPixmapTemplate<Pixel>& samples) {
+        if (columnGains) {
+            applyCGCAndRemoveOffset(samples, chroma, blue, *request.m_pCambData, scaling);
+        } else {
+            removeOffset(samples, chroma, blue, scaling);
+        }
+    };
+    if (request.m_Settings.IsLow()) {
+        convert(FPixmapTemplate<FPixelClassFlt32RGB>(raw, chroma.GetCols(), chroma.GetRows()));
+    } else {
+        convert(FPixmapTemplate<FPixelClass32RGBBBB>(raw, chroma.GetCols(), chroma.GetRows()));
+    }
 }
 
-bool CorrectFrame(FIPERequest& request, const SensorFrame& frame) { return FrameCorrection(request, frame).Run(); }
+bool CorrectFrame(FIPERequest& request, const SensorFrame& frame, const FrameOptions& options) {
+    return FrameCorrection(request, frame, options).Run();
+}
+
+void CopyBlue(const FPixmapTemplate<FPixelClassFlt32RGB>& image, FPixmapTemplate<FPixelClassFlt32Mono>& blue) {
+    ForRowBands(static_cast<uint32_t>(image.GetRows()), NumSysCores(), [&](int first, int last) {
+        for (int y = first; y <= last; ++y) {
+            for (int x = 0; x < image.GetCols(); ++x) *blue.PixelAt(x, y) = image.PixelAt(x, y)->b;
+        }
+    });
+    FDebugPrintf("LOW res image. Copying 111 blue to blue buffer after all pre proc.\n");
+}

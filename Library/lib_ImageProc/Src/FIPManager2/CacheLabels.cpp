@@ -1,6 +1,8 @@
 #include "Library/lib_ImageProc/Src/FIPManager2/CacheLabels.h"
 
 #include <cmath>
+#include <iterator>
+#include <utility>
 
 #include "Library/lib_ImageProc/Src/FIPManager.h"
 #include "Library/lib_ImageProc/Src/FIPManager2/Intermediates.h"
@@ -60,12 +62,6 @@ void AddDefringe(Fragments& text, const char* name, const StageValues::Defringe&
 
 }  // namespace
 
-FUnicodeStr ScaleMapLabel(uint16_t windowId) {
-    FUnicodeStr label;
-    label.Format("WindowId:%d-Composed--ScaleMap-", windowId);
-    return label;
-}
-
 void MakeCacheLabels(const FIPManagerRequest& request, const RequestSettings& settings, const StageValues& values,
                      const WorkGeometry& geometry, bool composed, Intermediates& images) {
     const tagAdjustmentParameters& record = *request.m_pParameterSet;
@@ -85,20 +81,30 @@ void MakeCacheLabels(const FIPManagerRequest& request, const RequestSettings& se
     name(EImage::ComposeSetupBlue, window, "-ComposeSetup--Blue-", none);
     name(EImage::Composed, window, "-Composed-", none);
     name(EImage::ComposedBlue, window, "-Composed--Blue-", none);
-    images[EImage::ScaleMap].m_usLabel = images[EImage::ScaleMap].m_usFileLabel = ScaleMapLabel(settings.m_uiWindowId);
+    name(EImage::ComposedSatMap, window, "-Composed--SatMap-", none);
+    name(EImage::ComposedGhostMap, window, "-Composed--GhostMap-", none);
+    name(EImage::ComposedRtnx, window, "-Composed--RetinexMap-", none);
+    name(EImage::ScaleMap, window, "-Composed--ScaleMap-", none);
     name(EImage::ScaleMapBlue, window, "-Composed--ScaleMapBlue-", none);
-    name(EImage::SelectId, window, "-Composed--SelectId-", none);
 
-    // A composition has its highlights restored later.
-    if (!composed) chain.Add(",bHPByPass%d", values.m_bHPByPass);
-    chain.Add(",bMonochromeWB%d,uiReduction%d", settings.m_usWBName == "Monochrome",
-              static_cast<int>(geometry.m_uiISOReduction));
+    // A series is composed once, for whatever settings come later.
+    if (!composed) {
+        chain.Add(",bHPByPass%d,bMonochromeWB%d", values.m_bHPByPass, settings.m_usWBName == "Monochrome");
+    }
+    chain.Add(",uiReduction%d", static_cast<int>(geometry.m_uiISOReduction));
     FString mapTag("-Pre-Processed--PreProcess%s-", profile.mapName);
     name(EImage::PreprocessOut, window, "-Pre-Processed-", chain);
     name(EImage::PreprocessBlue, window, "-Pre-Processed--Blue-", chain);
     name(EImage::PreprocessSatMap, window, "-Pre-Processed--PreProcessSatMap-", chain);
     name(EImage::PreprocessGhostMap, window, mapTag, chain);
     name(EImage::PreprocessRtnx, window, "-Pre-Processed--PreProcessRetinexMap-", chain);
+    if (composed && request.m_uiType != FIPManagerRequest::Compose && geometry.m_uiISOReduction < 2) {
+        // It is the preprocessed picture. High ISO makes a smaller one of it.
+        for (size_t i = 0; i < std::size(kComposed); ++i) {
+            images[kPreprocessed[i]].m_usLabel = std::exchange(images[kComposed[i]].m_usLabel, {});
+            images[kPreprocessed[i]].m_usFileLabel = std::exchange(images[kComposed[i]].m_usFileLabel, {});
+        }
+    }
     name(EImage::QuickDisIn, window, "-Stage1--StageQuickDisInImage-", chain);
     name(EImage::QuickDisOut, window, "-Stage1--StageQuickDisOutImage-", chain);
 

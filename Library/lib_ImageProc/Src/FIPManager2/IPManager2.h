@@ -12,6 +12,7 @@
 #include "Library/lib_ImageProc/Src/FIPEngine2/FIIPEngine2.h"
 #include "Library/lib_ImageProc/Src/FIPManager.h"
 #include "Library/lib_ImageProc/Src/FIPManager2/PictureStore.h"
+#include "Library/lib_ImageProc/Src/FIPManager2/PreliminaryFiles.h"
 #include "Library/lib_PixelProc2/Src/CameraData/FCamdata.h"
 #include "Library/lib_Threading/Src/FHiResTimer.h"
 #include "Library/lib_Threading/Src/FSyncObject.h"
@@ -75,6 +76,7 @@ private:
     // Tries the locks of a stage's outputs; false leaves the state, and the next pass tries again.
     bool LockOutputs(std::initializer_list<EImage> outputs, bool permanentMemory, const char* waitingText);
     void PostStage(std::unique_ptr<FIPERequest> request);
+    FrameStatistics GetFrames();
     // Polls the stage in flight. True once it is complete; otherwise it still runs, or the request has got its end.
     bool StageEnded(uint32_t endPercent);
     // Takes a complete stage over.
@@ -84,6 +86,7 @@ private:
     // Setup.cpp, and Restart.cpp for what of earlier requests is still good.
     void priSetup();
     void GetGPUInformation();
+    bool IsComposed() const;
     struct Stage {
         uint32_t state;
         std::vector<EImage> reads, makes;
@@ -93,6 +96,7 @@ private:
     bool AreFound(std::span<const EImage> images) const;
     uint32_t PreprocessAgain() const;
     uint32_t LatestStart() const;
+    uint32_t StartOfCompose();
     uint32_t ChooseRestart();
     void TidyUp(uint32_t state);
 
@@ -108,6 +112,8 @@ private:
     // Stages/, a file each: a start handler posts one request, its wait handler takes the results over.
     bool HasToBin() const;  // the preprocessed pictures are new, and high ISO makes them smaller
     void KeepPreprocessed();
+    void TakePreprocessed();
+    void TakeComposed(const ComposedCapture& capture);
     void TakeMeasured(const AutoAdjustValues& values);
     bool PlaceStage2BImages();
     uint32_t StateAfterStage3() const;
@@ -159,16 +165,20 @@ private:
     std::unique_ptr<FCamdata> m_pCambData;
     std::optional<FPixelProc2::ProcessingParams> m_Params;  // gathered when the first stage asks for them
     PictureStore m_Pictures;
+    PreliminaryFiles m_Files;
     std::vector<FMutexHolder> m_aLocks;  // of the stage in flight: output images, then the permanent memory
     bool m_bStagePrepared = false;       // its images are placed; only locks are missing
 
-    // Views that the stage in flight reads; their pixels lie on surfaces or in the caller's raw image.
-    std::unique_ptr<FPixmapTemplate<FPixelClass32RGBBBB>> m_pRaw;
-    std::unique_ptr<FPixmapTemplate<FPixelClassFlt32RGB>> m_pRawLow;
+    // Views that the stage in flight reads; their pixels lie on surfaces.
     std::unique_ptr<FPixmapTemplate<FPixelClassFlt32RGB>> m_pPreProcPixmap;
     std::unique_ptr<FPixmapTemplate<FPixelClassFlt32RGB>> m_pStage1Pixmap;
 
     bool m_bComposed = false;  // the window's picture is composed of several frames
+    // Of the frames of a composition, for a sensor gain.
+    struct {
+        float m_fGain = 0;
+        std::vector<double> m_aHigh, m_aLow;
+    } m_FrameWeights;
     bool m_bGPUProcessing = false;
     std::string m_sGPULogPath;
     float m_fLastProgress = 0;

@@ -12,13 +12,15 @@ class FICacheObject;
 
 // The pictures and tables that a request makes or finds on its way.
 enum class EImage : uint32_t {
-    ComposeSetup,
+    ComposeSetup,  // one frame of a series
     ComposeSetupBlue,
-    Composed,
+    Composed,  // all of them so far
     ComposedBlue,
-    ScaleMap,
+    ComposedSatMap,
+    ComposedGhostMap,
+    ComposedRtnx,
+    ScaleMap,  // their weights
     ScaleMapBlue,
-    SelectId,
     PreprocessOut,
     PreprocessBlue,
     PreprocessSatMap,
@@ -49,6 +51,13 @@ enum class EImage : uint32_t {
 // What the preprocessing makes of the raw samples.
 inline constexpr EImage kPreprocessed[] = {EImage::PreprocessOut, EImage::PreprocessBlue, EImage::PreprocessSatMap,
                                            EImage::PreprocessGhostMap, EImage::PreprocessRtnx};
+// The same, in their order, of a series of exposures.
+inline constexpr EImage kComposed[] = {EImage::Composed, EImage::ComposedBlue, EImage::ComposedSatMap,
+                                       EImage::ComposedGhostMap, EImage::ComposedRtnx};
+
+// What grows with each of its frames.
+inline constexpr EImage kGrowing[] = {EImage::Composed, EImage::ComposedBlue, EImage::ComposedGhostMap,
+                                      EImage::ScaleMap, EImage::ScaleMapBlue};
 
 struct Intermediate {
     FICacheObject* m_pObj = nullptr;  // held while the request runs; the cache frees it at the clean-up

@@ -51,12 +51,6 @@ void PictureStore::SetObjectListOnSurface(FIPManagerRequest& request, bool keep)
     m_bClean = false;
 }
 
-bool PictureStore::Exists(const FUnicodeStr& label, uint32_t surface) {
-    const stSurfaceObject key(label, 0, 0);
-    return m_aWorkSurfaces[surface].FindObject(key).m_pData || FindObjectOnExtraMemory(key) ||
-           m_pCache->ExistsInMemBridge(label);
-}
-
 // A hit on a surface takes a reference: CleanSurfaces leaves it there, and the copy elsewhere too.
 void PictureStore::FindAll() {
     for (Intermediate& image : m_Images) {
@@ -73,6 +67,15 @@ void PictureStore::Forget(EImage number) {
     SurfaceOf(number).RemoveRefnBlock(image.m_usLabel);
     for (stSurfacePointer& extra : m_aExtraSurfaces) extra.RemoveRefnBlock(image.m_usLabel);
     m_pCache->DeleteObjectFromMemBridge(image.m_usLabel);
+}
+
+void PictureStore::ForgetWindow(uint16_t windowId) {
+    for (Intermediate& image : m_Images) image.m_bFound = false;
+    for (stSurfacePointer& surface : m_aWorkSurfaces) surface.ClearObjList();
+    for (stSurfacePointer& surface : m_aExtraSurfaces) surface.ClearObjList();
+    FUnicodeStr window;
+    window.Format("WindowId:%d", windowId);
+    m_pCache->FlushMemBridge(window);
 }
 
 void PictureStore::CleanSurfaces() {
@@ -197,8 +200,19 @@ bool PictureStore::Restore(EImage number) {
         RecordOf(number).m_bValid = true;  // only finished images outlive their request
         return true;
     }
+    return Fetch(number, number);
+}
+
+bool PictureStore::RestoreAs(EImage image, EImage source) {
+    MoveOff(source);
+    return Fetch(image, source);
+}
+
+bool PictureStore::Fetch(EImage number, EImage source) {
+    Intermediate& image = m_Images[number];
+    const FUnicodeStr& label = m_Images[source].m_usLabel;
     for (stSurfacePointer& extra : m_aExtraSurfaces) {
-        const stSurfaceObject found = extra.FindObject(key);
+        const stSurfaceObject found = extra.FindObject(KeyOf(m_Images[source]));
         if (!found.m_pData) continue;
         if (!Lay(number)) return false;
         RecordOf(number).CopyValues(*reinterpret_cast<const CacheImageRecord*>(found.m_pData));
@@ -207,11 +221,11 @@ bool PictureStore::Restore(EImage number) {
                      image.m_pObj->GetSize() - CacheImageRecord::kPixelOffset);
         return true;
     }
-    if (!m_pCache->ExistsInMemBridge(image.m_usLabel) || !Lay(number)) {
-        FDebugPrintf("%s object not found on surface\n", image.m_usLabel.GetASCIIString());
+    if (!m_pCache->ExistsInMemBridge(label) || !Lay(number)) {
+        FDebugPrintf("%s object not found on surface\n", label.GetASCIIString());
         return false;
     }
-    if (!m_pCache->AccessObjectFromMemBridge(image.m_usLabel, image.m_pObj)) {
+    if (!m_pCache->AccessObjectFromMemBridge(label, image.m_pObj)) {
         Remove(number);
         return false;
     }
@@ -224,10 +238,14 @@ void PictureStore::KeepCopy(EImage number) {
     // What is there under this label has this content.
     if (FindObjectOnExtraMemory(KeyOf(image)) || m_pCache->ExistsInMemBridge(image.m_usLabel)) return;
     if ((m_bKeepsOnSurfaces || image.m_bFound) && CopyToExtraMemory(image.m_pObj, KeyOf(image))) return;
-    if (!m_bKeepsInBridge && !image.m_bFound) return;
-    FUnicodeStr olderVersions = image.m_usFileLabel;
+    if (m_bKeepsInBridge || image.m_bFound) Save(number);
+}
+
+void PictureStore::Save(EImage number) {
+    for (stSurfacePointer& extra : m_aExtraSurfaces) extra.RemoveRefnBlock(m_Images[number].m_usLabel);
+    FUnicodeStr olderVersions = m_Images[number].m_usFileLabel;
     m_pCache->FlushMemBridgeFile(olderVersions);
-    m_pCache->SendObjectToMemBridge(image.m_pObj, nullptr);
+    m_pCache->SendObjectToMemBridge(m_Images[number].m_pObj, nullptr);
 }
 
 void PictureStore::MoveOff(EImage image) {
@@ -245,8 +263,10 @@ void PictureStore::Remove(EImage number) {
 
 void PictureStore::Consume(EImage image) {
     KeepCopy(image);
-    m_aUsedUp.push_back(image);
+    UseUp(image);
 }
+
+void PictureStore::UseUp(EImage image) { m_aUsedUp.push_back(image); }
 
 void PictureStore::Rework(EImage image) {
     RecordOf(image).m_bValid = false;

@@ -28,10 +28,9 @@ public:
     void SetBuffersFromRequest(const FIPManagerRequest& request);
     // What is made from now on may be kept on extra surfaces, and in the memory bridge. What was found always is.
     void SetKeeping(bool onSurfaces, bool inBridge);
-    // Whether a picture of any size lies on a surface, or was kept.
-    bool Exists(const FUnicodeStr& label, uint32_t surface);
     void FindAll();  // sets m_bFound
     void Forget(EImage image);
+    void ForgetWindow(uint16_t windowId);      // the surfaces are empty then, too
     void CleanSurfaces();                      // drops what was not found
     bool IsClean() const { return m_bClean; }  // so this request has changed the surfaces
     // It ends: lets go of all pictures and drops what the stage in flight has not finished.
@@ -52,14 +51,18 @@ public:
     void FinishTable(EImage table) { CacheLUTRecord::Of(m_Images[table].m_pObj)->m_bValid = true; }
     // A picture that was made before, wherever it is now. False also when it is gone.
     bool Restore(EImage image);
+    bool RestoreAs(EImage image, EImage source);  // with the content of another one, which stays elsewhere
     bool IsOnItsSurface(EImage image) const;
 
     // Keeps a copy of a picture elsewhere, as far as this request keeps anything.
     void KeepCopy(EImage image);
     void MoveOff(EImage image);  // the same, and takes it off its surface, if it is there
-    void Remove(EImage image);   // without a copy
+    // Nobody can make the picture again: a copy of it as it is now goes where no other window's requests drop it.
+    void Save(EImage image);
+    void Remove(EImage image);  // without a copy
     // The stage in preparation uses the picture up: it is kept elsewhere first and ends with the stage.
     void Consume(EImage image);
+    void UseUp(EImage image);  // the same without a copy
     // The stage in preparation changes a finished picture: it is what it is called once the stage has finished.
     void Rework(EImage image);
 
@@ -83,6 +86,7 @@ public:
 
 private:
     bool Lay(EImage image, uint64_t least = 0);  // a record over the free part of its surface
+    bool Fetch(EImage image, EImage source);
     void ReleaseObject(FICacheObject* object);
     stSurfaceObject KeyOf(const Intermediate& image) const;
     stSurfacePointer& SurfaceOf(EImage image) { return m_aWorkSurfaces[m_Images[image].m_uiSurface]; }

@@ -43,6 +43,9 @@ bool IPManager2::AreFound(std::span<const EImage> images) const {
 }
 
 uint32_t IPManager2::PreprocessAgain() const {
+    // Of a series only its composition is left. High ISO makes a smaller one of it; without any, the caller composes
+    // again.
+    if (m_bComposed) return AreFound(kComposed) ? STATE_AUTO_PARAMETERS : STATE_COMPOSE;
     if (m_pCurrentRequest->m_pRawImage) return STATE_PREPROCESS;
     FDebugPrintf("IPManager2::priSetup(): No image found in Request\n");
     throw StageFailure{ERROR_NO_IMAGE, ""};
@@ -59,7 +62,8 @@ uint32_t IPManager2::LatestStart() const {
                                     STATE_STAGE3,
                                     STATE_TONE_LUT,
                                     STATE_TONE_LUT};
-    const uint32_t latest = kLatest[std::min<uint32_t>(m_pCurrentRequest->m_uiFirstStageClass, RESTART_NOTHING)];
+    uint32_t latest = kLatest[std::min<uint32_t>(m_pCurrentRequest->m_uiFirstStageClass, RESTART_NOTHING)];
+    if (m_bComposed) latest = std::max<uint32_t>(latest, STATE_STAGE1);
     for (uint32_t state : {STATE_TONE_LUT, STATE_STAGE3, STATE_STAGE2B, STATE_STAGE2, STATE_STAGE1}) {
         if (state > latest || !AreFound(GetNeeded(state))) continue;
         return m_bGPUProcessing && state < STATE_TONE_LUT ? STATE_GPU_COMBINE : state;
@@ -67,29 +71,31 @@ uint32_t IPManager2::LatestStart() const {
     return PreprocessAgain();
 }
 
+uint32_t IPManager2::StartOfCompose() {
+    FIPManagerRequest& request = *m_pCurrentRequest;
+    if (request.m_pComposition->m_bComplete && AreFound(kComposed) && !m_Files.AreTarget()) {
+        request.m_bAllComposed = true;
+        request.m_Status.m_uiState = FAsync::Complete;
+        return STATE_IDLE;
+    }
+    if (m_Files.AreSource()) return STATE_COMPOSE;
+    if (!request.m_pRawImage || (request.m_usComposeNumber > 1 && !AreFound(kGrowing))) {
+        FDebugPrintf("IPManager2::priSetup(): No image found in Request\n");
+        throw StageFailure{ERROR_NO_IMAGE, ""};
+    }
+    return STATE_COMPOSE_SETUP;
+}
+
 uint32_t IPManager2::ChooseRestart() {
     FIPManagerRequest& request = *m_pCurrentRequest;
-    auto found = [&](EImage image) { return m_Pictures[image].m_bFound; };
-    const bool preliminary = request.m_uiKind == MODE_PRELIMINARY_FILES;
-    if (preliminary && request.m_uiType != FIPManagerRequest::Compose) NotServed("Writing preliminary files");
     // What behind stage 3 is no develop.
     auto finishWith = [&](uint32_t state) {
         const uint32_t start = LatestStart();
         return start == STATE_TONE_LUT ? state : start;
     };
+    if (request.m_uiType == FIPManagerRequest::Compose) return StartOfCompose();
+    if (request.m_uiKind == MODE_PRELIMINARY_FILES) return PreprocessAgain();
     switch (request.m_uiType) {
-        case FIPManagerRequest::Compose:
-            if (AreFound(kPreprocessed) && !preliminary) {
-                request.m_bAllCached = true;
-                request.m_Status.m_uiState = FAsync::Complete;
-                return STATE_IDLE;
-            }
-            if (!found(EImage::Composed) && !found(EImage::ComposedBlue) && !found(EImage::ScaleMap) &&
-                !found(EImage::SelectId)) {
-                PreprocessAgain();  // there must be a picture
-            }
-            return found(EImage::ComposeSetup) && found(EImage::ComposeSetupBlue) && !preliminary ? STATE_COMPOSE
-                                                                                                  : STATE_COMPOSE_SETUP;
         case FIPManagerRequest::AutoAdjust:
             // A measurement without output reads the finished picture; everything else measures before it develops.
             if (!m_Settings.m_bPickedPoint && !request.m_pOutput && request.m_uiFirstStageClass >= RESTART_TONE &&
@@ -101,13 +107,8 @@ uint32_t IPManager2::ChooseRestart() {
             return finishWith(STATE_GRAY_BALANCE);
         case FIPManagerRequest::Defringe:
             return finishWith(STATE_DEFRINGE);
-        case FIPManagerRequest::Develop: {
-            const uint32_t state = LatestStart();
-            // A composition that lost its result is composed again.
-            const bool again = state == STATE_PREPROCESS && request.m_uiFirstStageClass == RESTART_NOTHING &&
-                               m_bComposed && m_Settings.m_uiCameraType == 22;
-            return again ? uint32_t{STATE_COMPOSE} : state;
-        }
+        case FIPManagerRequest::Develop:
+            return LatestStart();
         default:
             FDebugPrintf("IPManager2::priSetup(): Undefined Process Request\n");
             throw StageFailure{ERROR_REQUEST_TYPE, ""};
@@ -116,12 +117,21 @@ uint32_t IPManager2::ChooseRestart() {
 
 // Only for what is served: anything else leaves the pictures as they are.
 void IPManager2::TidyUp(uint32_t state) {
+    if (m_pCurrentRequest->m_uiType == FIPManagerRequest::Compose && state != STATE_IDLE) {
+        // A new series takes the place of all that the window showed.
+        if (state == STATE_COMPOSE || m_pCurrentRequest->m_usComposeNumber == 1) {
+            m_Pictures.ForgetWindow(m_Settings.m_uiWindowId);
+            *m_pCurrentRequest->m_pComposition = {};
+        }
+        return m_Pictures.CleanSurfaces();
+    }
     const bool measures = state == STATE_AUTO_PARAMETERS;
     if (measures) state = STATE_STAGE1;
     if (state < STATE_PREPROCESS || state > STATE_STAGE4) return;
     m_Pictures.CleanSurfaces();
     std::vector<EImage> needed = GetNeeded(state);
     if (measures) needed.insert(needed.end(), std::begin(kPreprocessed), std::end(kPreprocessed));
+    if (measures) needed.insert(needed.end(), std::begin(kComposed), std::end(kComposed));
     // A class of settings may change a picture but not its label: what is made again is not found any more.
     for (const Stage& stage : GetStages()) {
         if (stage.state < state) continue;

@@ -37,24 +37,30 @@ void IPManager2::priSetup() {
 
     if (request.m_apWorkSurfaces[0]->GetWindowId() == stSurfacePointer::kNoWindow) SetWindowIdToAll(request);
     m_Pictures.SetBuffersFromRequest(request);
-    const bool composed =
-        request.m_uiType == FIPManagerRequest::Compose || m_Pictures.Exists(ScaleMapLabel(m_Settings.m_uiWindowId), 5);
+    m_Files = PreliminaryFiles(request, m_Values.m_bHPByPass);
+    m_bComposed = IsComposed();
     // Outputs are written once: keeping their intermediates would only cost time.
     const uint32_t kind = m_Settings.m_uiKind;
-    const bool once = kind == MODE_NEXT_STRIP || (!composed && IsOutputMode(kind));
+    const bool once = kind == MODE_NEXT_STRIP || IsOutputMode(kind);
     m_Pictures.SetKeeping(!once, !once && !IsLoupeMode(kind));
 
     SetImagePlaces(m_Settings, m_Geometry, *request.m_pProfile, m_Pictures.GetAll());
-    MakeCacheLabels(request, m_Settings, m_Values, m_Geometry, composed, m_Pictures.GetAll());
+    MakeCacheLabels(request, m_Settings, m_Values, m_Geometry, m_bComposed, m_Pictures.GetAll());
     m_Pictures.FindAll();
-    m_bComposed = m_Pictures[EImage::ScaleMap].m_bFound ||
-                  (request.m_uiType == FIPManagerRequest::Compose && request.m_pProfile->alwaysMarksComposed);
     m_uiState = ChooseRestart();
     if (!request.m_Status.IsBusy()) return;
     TidyUp(m_uiState);
     // Only now may the request be cancelled: what its settings made stale is gone.
     if (!StartStage(1)) return;
     FDebugPrintf("############ priSetup Elapsed Time = %g\n", m_RequestTimer.Elapsed());
+}
+
+// As long as frames of a series are missing, a develop shows the one that comes with it.
+bool IPManager2::IsComposed() const {
+    const FIPManagerRequest& request = *m_pCurrentRequest;
+    if (request.m_uiType == FIPManagerRequest::Compose) return true;
+    if (request.m_uiKind == MODE_PRELIMINARY_FILES) return false;
+    return request.m_pComposition->m_bComplete || m_Files.HoldComposition();
 }
 
 void IPManager2::GetGPUInformation() {

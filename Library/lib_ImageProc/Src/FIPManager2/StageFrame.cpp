@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "Library/lib_ImageProc/Src/FIPManager2/IPManager2.h"
+#include "Library/lib_PixelProc2/Src/MXDCompose/FrameWeights.h"
 #include "Library/lib_PixelProc2/Src/Parameters/GatherParams.h"
 #include "Library/lib_PixelProc2/Src/Preprocess/PreprocessWindow.h"
 #include "Library/lib_Util/Src/FDebug.h"
@@ -68,10 +69,26 @@ void IPManager2::PostStage(std::unique_ptr<FIPERequest> request) {
     request->m_pCambData = m_pCambData.get();
     request->m_pParameters = current.m_pParameterSet;
     request->m_bMXD = m_bComposed;
+    if (m_bComposed) {
+        request->m_Frames = GetFrames();
+        request->m_adComposedRange = current.m_pComposition->m_adRange;
+    }
     request->m_sGPULogPath = m_sGPULogPath;
     m_pIPEngineReq = std::move(request);
     m_pIPEngine->Request(m_pIPEngineReq.get());
     ++m_uiState;
+}
+
+FrameStatistics IPManager2::GetFrames() {
+    auto& [gain, high, low] = m_FrameWeights;
+    if (gain != m_Params->m_NoiseParams.m_fPGAGain || high.empty()) {
+        gain = m_Params->m_NoiseParams.m_fPGAGain;
+        high.resize(kFrameWeights);
+        low.resize(kFrameWeights);
+        MakeFrameWeights(MXDCMPData().m_dSatLevel, gain, high.data(), low.data());
+    }
+    const ComposedCapture& series = *m_pCurrentRequest->m_pComposition;
+    return {series.m_afExposureRatio.data(), series.m_adExposureRatio.data(), high.data(), low.data(), gain};
 }
 
 bool IPManager2::StageEnded(uint32_t endPercent) {

@@ -64,7 +64,6 @@ struct SensorProfile {
     bool noiseAreaFromCalibration;
     bool levelAdaptiveResidual;  // stage 2B
     bool neutralizesEarly;       // stage 2 greys highlights of single frames from low levels on, asked or not
-    bool alwaysMarksComposed;    // else only when the map was found
 
     // Gains in the calibration data.
     bool hasDigitalISOGain;      // one for each channel

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <iterator>
 
 #include "Library/lib_ImageProc/Src/FIPManager2/CacheLabels.h"
 #include "Library/lib_ImageProc/Src/FIPManager2/IPManager2.h"
@@ -7,10 +8,13 @@
 
 void IPManager2::priStageAutoProcessZt7() {
     if (!StartStage(30)) return;
-    for (EImage image : kPreprocessed) {
-        if (!m_Pictures.Restore(image)) {
+    const bool binsComposition = m_bComposed && HasToBin();
+    for (size_t i = 0; i < std::size(kPreprocessed); ++i) {
+        const EImage image = kPreprocessed[i];
+        if (!(binsComposition ? m_Pictures.RestoreAs(image, kComposed[i]) : m_Pictures.Restore(image))) {
             throw StageFailure{ERROR_MEMORY, "IPManager2::priStageAutoProcessZt7:Cache allocation failed."};
         }
+        if (binsComposition) m_Pictures.Rework(image);
     }
     auto request = std::make_unique<FIPERequestZt7StageAutoParam>();
     request->m_pPreprocessImage = m_Pictures.MapOf<FPixelClassFlt32RGB>(EImage::PreprocessOut);
@@ -44,7 +48,10 @@ void IPManager2::TakeMeasured(const AutoAdjustValues& values) {
 void IPManager2::priWaitStageAutoProcessZt7() {
     if (!StageEnded(30)) return;
     const auto& stage = static_cast<const FIPERequestZt7StageAutoParam&>(*m_pIPEngineReq);
-    if (stage.m_bMeasure) TakeMeasured(stage.m_Result);
+    if (stage.m_bMeasure) {
+        if (m_bComposed) m_pCurrentRequest->m_pComposition->m_adRange = stage.m_adComposedRange;
+        TakeMeasured(stage.m_Result);
+    }
     FinishStage(m_bGPUProcessing ? STATE_GPU_COMBINE : STATE_STAGE1, "priWaitStageAutoProcessZt7");
     if (HasToBin()) KeepPreprocessed();
 }

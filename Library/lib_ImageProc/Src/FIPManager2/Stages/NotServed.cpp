@@ -8,13 +8,6 @@ void IPManager2::NotServed(const char* what) {
     throw StageFailure{ERROR_REQUEST_TYPE, "IPManager2: Not served."};
 }
 
-void IPManager2::priStageComposeSetup() { NotServed("Composing frames"); }
-void IPManager2::priWaitStageComposeSetup() { NotServed("Composing frames"); }
-void IPManager2::priStageCompose() {
-    if (m_pCurrentRequest->m_uiType == FIPManagerRequest::Compose) NotServed("Composing frames");
-    priReturnToCompose();
-}
-void IPManager2::priWaitStageCompose() { NotServed("Composing frames"); }
 void IPManager2::priCompleteAutoAdjust() { NotServed("Automatic adjustment"); }
 void IPManager2::priCompleteGrayBalance() { NotServed("Grey balance"); }
 void IPManager2::priCompleteDefringeHue() { NotServed("The defringe hue"); }
@@ -23,9 +16,3 @@ void IPManager2::priStageQuickDisPreprocessZt7() { NotServed("Quick display"); }
 void IPManager2::priWaitStageQuickDisPreprocessZt7() { NotServed("Quick display"); }
 void IPManager2::priStageGPUCombineProcess() { NotServed("The GPU path"); }
 void IPManager2::priWaitStageGPUCombineProcess() { NotServed("The GPU path"); }
-
-// The picture was composed, and its composition is gone: the caller composes again.
-void IPManager2::priReturnToCompose() {
-    m_pCurrentRequest->m_bComposeNeeded = true;
-    m_pCurrentRequest->m_Status.m_uiState = FAsync::Complete;
-}

@@ -15,17 +15,13 @@ void IPManager2::priStagePreprocessZt7() {
                      "priStagePreprocessZt7: waiting for someone else to process on pre process output buffer.\n")) {
         return;
     }
+    if (m_Files.AreSource()) {
+        m_Files.Move(PreliminaryFiles::Read, m_Pictures);
+        return TakePreprocessed();
+    }
 
     auto request = std::make_unique<FIPERequestZt7PreprocessStage>();
-    unsigned char* raw = m_pCurrentRequest->m_pRawImage;
-    const FSize size = m_Geometry.m_szWork;
-    if (m_Settings.IsLow()) {
-        m_pRawLow = std::make_unique<FPixmapTemplate<FPixelClassFlt32RGB>>(raw, size.GetCols(), size.GetRows());
-    } else {
-        m_pRaw = std::make_unique<FPixmapTemplate<FPixelClass32RGBBBB>>(raw, size.GetCols(), size.GetRows());
-    }
-    request->m_pRaw = m_pRaw.get();
-    request->m_pRawLow = m_pRawLow.get();
+    request->m_pRawImage = m_pCurrentRequest->m_pRawImage;
     request->m_pStagePreOutImage = m_Pictures.MapOf<FPixelClassFlt32RGB>(EImage::PreprocessOut);
     request->m_pStagePreOutBlue = m_Pictures.MapOf<FPixelClassFlt32Mono>(EImage::PreprocessBlue);
     request->m_pSatMap = m_Pictures.MapOf<FPixelClass8Mono>(EImage::PreprocessSatMap);
@@ -45,17 +41,21 @@ void IPManager2::KeepPreprocessed() {
 
 void IPManager2::priWaitStagePreprocessZt7() {
     if (!StageEnded(30)) return;
+    if (m_Files.AreTarget()) m_Files.Move(PreliminaryFiles::Write, m_Pictures);
+    TakePreprocessed();
+}
+
+void IPManager2::TakePreprocessed() {
     const bool measures = m_pCurrentRequest->m_uiType == FIPManagerRequest::AutoAdjust;
     const uint32_t next = measures || HasToBin() ? STATE_AUTO_PARAMETERS
                           : m_bGPUProcessing     ? STATE_GPU_COMBINE
                                                  : STATE_STAGE1;
     FinishStage(next, "priWaitStagePreprocessZt7");
-    m_pRaw.reset();
-    m_pRawLow.reset();
     if (HasToBin()) {
         // Only then are they what their labels say.
         for (EImage image : kPreprocessed) m_Pictures.Rework(image);
     } else {
         KeepPreprocessed();
     }
+    if (m_Settings.m_uiKind == MODE_PRELIMINARY_FILES) m_pCurrentRequest->m_Status.m_uiState = FAsync::Complete;
 }

@@ -5,6 +5,7 @@
 void IPManager2::priStage1Process() {
     if (!StartStage(30)) return;
     if (!m_bStagePrepared) {
+        if (m_bComposed && !m_Pictures[EImage::QuickDisIn].m_bFound) m_Pictures.Restore(EImage::PreprocessOut);
         if (m_Pictures[EImage::PreprocessOut].m_pObj) CreateQuickDisplayImage();
         if (!PlaceInput(EImage::Stage1Input) || !PlaceInput(EImage::Stage1Rtnx) ||
             !m_Pictures.Restore(EImage::PreprocessGhostMap) || !m_Pictures.Carve(EImage::Stage1Out)) {

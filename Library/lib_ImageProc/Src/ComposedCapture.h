@@ -1,0 +1,27 @@
+#pragma once
+
+#include <array>
+#include <limits>
+
+#include "Library/lib_PixelProc2/Src/Parameters/MXDCMPData.h"
+
+// What an engine keeps of a window's series of exposures, from its first frame to every later develop.
+struct ComposedCapture {
+    bool m_bComplete = false;  // all frames are in one picture
+
+    // For each frame, how much brighter the longest one is; the largest float marks a frame that is not there. With the
+    // last frame the doubles become those to the composed picture.
+    template <class Value>
+    using Ratios = std::array<Value, MXDCMPData::kMostFrames>;
+    template <class Value>
+    static constexpr Ratios<Value> NoFrames() {
+        Ratios<Value> none;
+        none.fill(std::numeric_limits<float>::max());
+        return none;
+    }
+    Ratios<double> m_adExposureRatio = NoFrames<double>();
+    Ratios<float> m_afExposureRatio = NoFrames<float>();
+
+    // Of the composed picture: black, white, and the range of its tone table. These stand in until they are measured.
+    std::array<double, 3> m_adRange = {0, 9000, 16384};
+};
