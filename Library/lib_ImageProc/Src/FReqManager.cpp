@@ -173,10 +173,11 @@ bool FReqManager::SetupProcessRequest(stSurfacePointer* surfaces, ProgressCallba
         m_Request.m_uiStripCount = stored->m_uiCount;
         m_Request.m_uiOutputBitDepth = stored->m_uiBitDepth;
     }
-    // A caller that has just filled its whole record wants to know what the engine would propose.
-    bool wholeRecord = (m_pRecord->auiPresence[0] | 1u << 13) == 0xFFFFFFFFu;
-    bool adjust = m_Request.m_uiStripIndex == 0 &&
-                  (wholeRecord || IsFieldPresents(*m_pRecord, EAdjustmentParameters::bAutoFirstStrip));
+    // A caller that has just filled its whole record wants to know what the engine would propose. One that develops
+    // automatically wants that for every picture.
+    const bool wholeRecord = (m_pRecord->auiPresence[0] | 1u << 13) == 0xFFFFFFFFu;
+    const bool automatic = m_pParameterSet && GetSettings().m_Record.bAutoFirstStrip & 1;
+    const bool adjust = m_Request.m_uiStripIndex == 0 && (wholeRecord || automatic);
     m_Request.m_uiType = adjust ? FIPManagerRequest::AutoAdjust : FIPManagerRequest::Develop;
     return true;
 }

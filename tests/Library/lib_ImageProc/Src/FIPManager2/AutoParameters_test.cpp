@@ -9,9 +9,10 @@
 
 namespace {
 
-// Measures the same in every picture, and notes the exposure with which it is finished.
+// Measures the same in every picture, and notes how many it measured and the exposure with which the last is finished.
 class Meter : public StandInExecutor {
 public:
+    static inline int sm_iMeasured;
     static inline double sm_dExposure;
     static void Install() {
         sm_pFactory = []() -> FIIPEngine2* { return new Meter; };
@@ -20,6 +21,7 @@ public:
 private:
     FAsync::State Process(FIPERequest& request) override {
         if (auto* stage = dynamic_cast<FIPERequestZt7StageAutoParam*>(&request)) {
+            sm_iMeasured += stage->m_bMeasure;
             stage->m_Result = {0.75, -0.5, 0.3, 0.4, 0.1, 1.6, 0.2};
         }
         if (request.Type() == FIPERequest::GenerateToneLUT) sm_dExposure = request.m_Values.m_dExposure;
@@ -62,6 +64,33 @@ TEST(AutoParameters, TheCallerLearnsWhatWasMeasured) {
         EXPECT_EQ(record.usCropRight, sent.usCropRight);
         EXPECT_EQ(record.usCropBottom, sent.usCropBottom);
         EXPECT_EQ(Meter::sm_dExposure, c.finishedWith);
+    }
+    Meter::Uninstall();
+}
+
+// After the first picture of a window only automatic develops are measured, each of them.
+TEST(AutoParameters, MeasuresAgainOnlyWhenAskedTo) {
+    TempFolder spill;
+    EngineLibrary library(kPellionProfile);
+    Meter::Install();
+    {
+        EngineUser user(EntriesOf(library));
+        tagDllCapabilityData capability;
+        ASSERT_EQ(user.engine.initialize(ENGINE_HANDSHAKE, &capability, spill.Path().c_str()), 0);
+        ASSERT_EQ(user.Develop(MODE_OUTPUT_16), 0);
+        using enum EAdjustmentParameters;
+        const struct {
+            bool automatic;
+            EAdjustmentParameters told;
+        } cases[] = {{false, bAutoFirstStrip}, {true, bAutoFirstStrip}, {true, srColorSharpness}};
+        for (const auto& [automatic, told] : cases) {
+            SCOPED_TRACE(testing::Message() << automatic << " in field " << static_cast<int>(told));
+            user.record.bAutoFirstStrip = automatic;
+            user.SendOnly({told});
+            const int before = Meter::sm_iMeasured;
+            ASSERT_EQ(user.Develop(MODE_OUTPUT_16), 0);
+            EXPECT_EQ(Meter::sm_iMeasured - before, automatic);
+        }
     }
     Meter::Uninstall();
 }
