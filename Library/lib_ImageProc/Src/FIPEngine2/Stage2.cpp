@@ -1,4 +1,6 @@
 #include <algorithm>
+#include <cmath>
+#include <utility>
 
 #include "Library/lib_ImageProc/Src/FIPEngine2/ColorShadingChange.h"
 #include "Library/lib_ImageProc/Src/FIPEngine2/StageHandlers.h"
@@ -25,6 +27,24 @@ FPixelProc2::LensDetails LensOf(const tagAdjustmentParameters& record) {
     return lens;
 }
 
+// Where a preview's frame lies in the maps of the preprocessing. At high ISO these show the picture smaller, in the
+// first corner of its area.
+FRect InPreprocessed(const WorkGeometry& geometry) {
+    const int reduction = static_cast<int>(geometry.m_uiISOReduction);
+    if (reduction < 2) return {};
+    const FRect active = geometry.OnWorkGrid(geometry.m_rcActive), &shown = geometry.m_rcReducedActive;
+    auto place = [](int first, int size, int shownFirst, int shownSize, int frame) {
+        const double scale = static_cast<double>(size) / shownSize;
+        return std::pair(static_cast<int>(std::lround(first - scale * shownFirst)),
+                         static_cast<int>(std::lround(first + scale * (frame - shownFirst))));
+    };
+    const auto [left, right] = place(active.GetLeft(), active.GetCols() / reduction, shown.GetLeft(), shown.GetCols(),
+                                     geometry.m_szReduced.GetCols());
+    const auto [top, bottom] = place(active.GetTop(), active.GetRows() / reduction, shown.GetTop(), shown.GetRows(),
+                                     geometry.m_szReduced.GetRows());
+    return {left, top, right, bottom};
+}
+
 Zt7Stage2ProcParams ParamsOf(const FIPERequestZt7Stage2& request) {
     const RequestSettings& settings = request.m_Settings;
     const StageValues& values = request.m_Values;
@@ -49,6 +69,7 @@ Zt7Stage2ProcParams ParamsOf(const FIPERequestZt7Stage2& request) {
     params.m_CACorrection = SetCAParameter(*request.m_pCambData, aberration, LensOf(*request.m_pParameters),
                                            settings.m_bBnW, FPixelProc2::preCACorrectionTiled);
     params.m_pDREMap = request.m_pDREMap;
+    if (settings.m_bReducedImageProc) params.m_rcInDREMap = InPreprocessed(geometry);
     params.m_pCancel = &request.m_Status.m_bCancel;
     params.m_bHighlightBypass = values.m_bHPByPass;
     params.m_uiFrames = std::max(geometry.m_uiISOReduction, 1u);

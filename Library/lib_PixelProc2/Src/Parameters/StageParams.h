@@ -74,6 +74,7 @@ struct Zt7Stage2ProcParams {
     float m_fOne = 1;
     FPixmapTemplate<FPixelClass8Mono>* m_pSatMap = nullptr;
     const FPixmapTemplate<FPixelClass8Mono>* m_pDREMap = nullptr;
+    FRect m_rcInDREMap;  // where the picture lies in it; empty: all over it, a loupe and a zoom at m_rcArea
     const std::atomic<bool>* m_pCancel = nullptr;
     FPixmapTemplate<FPixelClass8Mono>* m_pSatMapIn = nullptr;
     bool m_bHighlightBypass = false;

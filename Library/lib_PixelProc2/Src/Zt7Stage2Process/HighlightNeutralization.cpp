@@ -30,12 +30,14 @@ HighlightNeutralization::HighlightNeutralization(const Zt7Stage2ProcParams& para
     m_cfClipLevels = {22000 / m_fSensorGain * m_cfGains.r, 24000 / m_fSensorGain * m_cfGains.g,
                       14000 / m_fSensorGain * m_cfGains.b};
     if (!m_pRebuiltMap) return;
-    if (!params.m_bQuickDisplay && (params.m_bLoupe || params.m_bZoom)) {
-        m_ptOrigin = FPoint(params.m_rcArea.GetLeft(), params.m_rcArea.GetTop());
-    } else {
-        m_fMapCols = static_cast<float>(m_pRebuiltMap->GetCols()) / static_cast<float>(image.GetCols());
-        m_fMapRows = static_cast<float>(m_pRebuiltMap->GetRows()) / static_cast<float>(image.GetRows());
-    }
+    const bool window = !params.m_bQuickDisplay && (params.m_bLoupe || params.m_bZoom);
+    const FRect& place = window ? params.m_rcArea : params.m_rcInDREMap;
+    m_ptOrigin = FPoint(place.GetLeft(), place.GetTop());
+    if (window) return;
+    const FSize size = place.IsEmpty() ? FSize(m_pRebuiltMap->GetCols(), m_pRebuiltMap->GetRows())
+                                       : FSize(place.GetCols(), place.GetRows());
+    m_fMapCols = static_cast<float>(size.GetCols()) / static_cast<float>(image.GetCols());
+    m_fMapRows = static_cast<float>(size.GetRows()) / static_cast<float>(image.GetRows());
 }
 
 bool HighlightNeutralization::FindRebuilt(int row, std::vector<int32_t>& rebuilt) const {
@@ -44,14 +46,14 @@ bool HighlightNeutralization::FindRebuilt(int row, std::vector<int32_t>& rebuilt
     auto line = [&](float y) {
         return m_pRebuiltMap->GetRowPtr(std::clamp(static_cast<int>(y), 0, m_pRebuiltMap->GetRows() - 1));
     };
-    const float y = static_cast<float>(row + m_ptOrigin.GetY()) * m_fMapRows;
+    const float y = static_cast<float>(m_ptOrigin.GetY()) + static_cast<float>(row) * m_fMapRows;
     const FPixelClass8Mono *upper = line(std::floor(y)), *lower = line(std::ceil(y));
     auto isMarked = [](FPixelClass8Mono cell) { return cell != 0; };
     if (std::none_of(upper, upper + cols, isMarked) && std::none_of(lower, lower + cols, isMarked)) return false;
 
     rebuilt.assign(m_szImage.GetCols() + 8, 0);
     for (int i = 0; i < m_szImage.GetCols(); ++i) {
-        const float x = static_cast<float>(i + m_ptOrigin.GetX()) * m_fMapCols;
+        const float x = static_cast<float>(m_ptOrigin.GetX()) + static_cast<float>(i) * m_fMapCols;
         const int left = std::clamp(static_cast<int>(std::floor(x)), 0, cols - 1);
         const int right = std::clamp(static_cast<int>(std::ceil(x)), 0, cols - 1);
         if (upper[left] || upper[right] || lower[left] || lower[right]) rebuilt[i] = -1;
