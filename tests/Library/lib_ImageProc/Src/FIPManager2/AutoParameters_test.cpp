@@ -29,6 +29,22 @@ private:
     }
 };
 
+struct MeteredEngine {
+    MeteredEngine() : user((Meter::Install(), EntriesOf(m_Library))) {
+        tagDllCapabilityData capability;
+        EXPECT_EQ(user.engine.initialize(ENGINE_HANDSHAKE, &capability, m_Spill.Path().c_str()), 0);
+    }
+    ~MeteredEngine() { Meter::Uninstall(); }
+    MeteredEngine(const MeteredEngine&) = delete;
+
+private:
+    TempFolder m_Spill;
+    EngineLibrary m_Library{kPellionProfile};
+
+public:
+    EngineUser user;
+};
+
 TEST(AutoParameters, TheCallerLearnsWhatWasMeasured) {
     const struct {
         bool monochrome, asksForIt;
@@ -36,12 +52,8 @@ TEST(AutoParameters, TheCallerLearnsWhatWasMeasured) {
     } cases[] = {{false, false, 0.2}, {true, false, 0.2}, {false, true, 0.8}};
     for (const auto& c : cases) {
         SCOPED_TRACE(testing::Message() << c.monochrome << c.asksForIt);
-        TempFolder spill;
-        EngineLibrary library(kPellionProfile);
-        Meter::Install();
-        EngineUser user(EntriesOf(library));
-        tagDllCapabilityData capability;
-        ASSERT_EQ(user.engine.initialize(ENGINE_HANDSHAKE, &capability, spill.Path().c_str()), 0);
+        MeteredEngine metered;
+        EngineUser& user = metered.user;
         user.SetISO(1600);
         tagAdjustmentParameters record = user.record;
         record.usProcessMode = c.monochrome;
@@ -65,34 +77,26 @@ TEST(AutoParameters, TheCallerLearnsWhatWasMeasured) {
         EXPECT_EQ(record.usCropBottom, sent.usCropBottom);
         EXPECT_EQ(Meter::sm_dExposure, c.finishedWith);
     }
-    Meter::Uninstall();
 }
 
 // After the first picture of a window only automatic develops are measured, each of them.
 TEST(AutoParameters, MeasuresAgainOnlyWhenAskedTo) {
-    TempFolder spill;
-    EngineLibrary library(kPellionProfile);
-    Meter::Install();
-    {
-        EngineUser user(EntriesOf(library));
-        tagDllCapabilityData capability;
-        ASSERT_EQ(user.engine.initialize(ENGINE_HANDSHAKE, &capability, spill.Path().c_str()), 0);
+    MeteredEngine metered;
+    EngineUser& user = metered.user;
+    ASSERT_EQ(user.Develop(MODE_OUTPUT_16), 0);
+    using enum EAdjustmentParameters;
+    const struct {
+        bool automatic;
+        EAdjustmentParameters told;
+    } cases[] = {{false, bAutoFirstStrip}, {true, bAutoFirstStrip}, {true, srColorSharpness}};
+    for (const auto& [automatic, told] : cases) {
+        SCOPED_TRACE(testing::Message() << automatic << " in field " << static_cast<int>(told));
+        user.record.bAutoFirstStrip = automatic;
+        user.SendOnly({told});
+        const int before = Meter::sm_iMeasured;
         ASSERT_EQ(user.Develop(MODE_OUTPUT_16), 0);
-        using enum EAdjustmentParameters;
-        const struct {
-            bool automatic;
-            EAdjustmentParameters told;
-        } cases[] = {{false, bAutoFirstStrip}, {true, bAutoFirstStrip}, {true, srColorSharpness}};
-        for (const auto& [automatic, told] : cases) {
-            SCOPED_TRACE(testing::Message() << automatic << " in field " << static_cast<int>(told));
-            user.record.bAutoFirstStrip = automatic;
-            user.SendOnly({told});
-            const int before = Meter::sm_iMeasured;
-            ASSERT_EQ(user.Develop(MODE_OUTPUT_16), 0);
-            EXPECT_EQ(Meter::sm_iMeasured - before, automatic);
-        }
+        EXPECT_EQ(Meter::sm_iMeasured - before, automatic);
     }
-    Meter::Uninstall();
 }
 
 }  // namespace
