@@ -90,7 +90,12 @@ bool FReqManager::MergeIntoSet(bool foundFromAny) {
     FUnicodeStr label = WindowLabel(kParameterSet, m_pRecord->usWindowId);
     m_pParameterSet = m_pCache->Alloc(label, 0);
     if (m_pParameterSet) {
-        uint32_t changed = m_Rules.UpdateParams(*m_pRecord, GetSettings().m_Record);
+        // The further parts of an automatic picture come with the caller's own settings, but look as it was measured.
+        tagAdjustmentParameters news = *m_pRecord;
+        if (IsAutomatic() && m_uiMode == MODE_NEXT_STRIP && GetStripRecord() && GetStripRecord()->m_uiIndex > 0) {
+            std::fill(std::begin(news.auiPresence), std::end(news.auiPresence), 0u);
+        }
+        const uint32_t changed = m_Rules.UpdateParams(news, GetSettings().m_Record);
         GetSettings().m_uiRestartClass = std::min(GetSettings().m_uiRestartClass, changed);
     } else {
         if (!foundFromAny && !m_Rules.AllFieldsSet(*m_pRecord)) return false;
@@ -176,8 +181,7 @@ bool FReqManager::SetupProcessRequest(stSurfacePointer* surfaces, ProgressCallba
     // A caller that has just filled its whole record wants to know what the engine would propose. One that develops
     // automatically wants that for every picture.
     const bool wholeRecord = (m_pRecord->auiPresence[0] | 1u << 13) == 0xFFFFFFFFu;
-    const bool automatic = m_pParameterSet && GetSettings().m_Record.bAutoFirstStrip & 1;
-    const bool adjust = m_Request.m_uiStripIndex == 0 && (wholeRecord || automatic);
+    const bool adjust = m_Request.m_uiStripIndex == 0 && (wholeRecord || IsAutomatic());
     m_Request.m_uiType = adjust ? FIPManagerRequest::AutoAdjust : FIPManagerRequest::Develop;
     return true;
 }

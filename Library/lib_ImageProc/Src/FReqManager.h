@@ -61,6 +61,8 @@ private:
     };
     bool MergeIntoSet(bool foundFromAny);
     WindowSettings& GetSettings() { return *static_cast<WindowSettings*>(m_pParameterSet->GetPtr()); }
+    // The window's pictures are developed as they are measured.
+    bool IsAutomatic() { return m_pParameterSet && GetSettings().m_Record.bAutoFirstStrip & 1; }
     StripRecord* GetStripRecord();  // the window's, made when missing; null when there is no room
     StripRecord FirstStrip() const;
     void FillCommon(stSurfacePointer* surfaces, ProgressCallback progress);

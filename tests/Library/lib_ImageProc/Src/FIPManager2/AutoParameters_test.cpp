@@ -9,11 +9,11 @@
 
 namespace {
 
-// Measures the same in every picture, and notes how many it measured and the exposure with which the last is finished.
+// Measures the same in every picture, and notes how often and with which exposures pictures are finished.
 class Meter : public StandInExecutor {
 public:
     static inline int sm_iMeasured;
-    static inline double sm_dExposure;
+    static inline std::vector<double> sm_aExposures;  // a picture or part each
     static void Install() {
         sm_pFactory = []() -> FIIPEngine2* { return new Meter; };
     }
@@ -24,7 +24,7 @@ private:
             sm_iMeasured += stage->m_bMeasure;
             stage->m_Result = {0.75, -0.5, 0.3, 0.4, 0.1, 1.6, 0.2};
         }
-        if (request.Type() == FIPERequest::GenerateToneLUT) sm_dExposure = request.m_Values.m_dExposure;
+        if (request.Type() == FIPERequest::Stage4) sm_aExposures.push_back(request.m_Values.m_dExposure);
         return StandInExecutor::Process(request);
     }
 };
@@ -75,7 +75,7 @@ TEST(AutoParameters, TheCallerLearnsWhatWasMeasured) {
         EXPECT_EQ(record.usHeight, sent.usHeight / 3);
         EXPECT_EQ(record.usCropRight, sent.usCropRight);
         EXPECT_EQ(record.usCropBottom, sent.usCropBottom);
-        EXPECT_EQ(Meter::sm_dExposure, c.finishedWith);
+        EXPECT_EQ(Meter::sm_aExposures.back(), c.finishedWith);
     }
 }
 
@@ -97,6 +97,19 @@ TEST(AutoParameters, MeasuresAgainOnlyWhenAskedTo) {
         ASSERT_EQ(user.Develop(MODE_OUTPUT_16), 0);
         EXPECT_EQ(Meter::sm_iMeasured - before, automatic);
     }
+}
+
+// All parts of a large picture have the same look, though the caller tells its own settings with each of them.
+TEST(AutoParameters, AllPartsAreDevelopedAsMeasured) {
+    MeteredEngine metered;
+    EngineUser& user = metered.user;
+    user.record.usWidth = 6000;
+    user.record.usHeight = static_cast<uint16_t>(kPellionProfile.splitLimitFull / 6000 + 1);
+    user.record.bAutoFirstStrip = 1;
+    Meter::sm_aExposures.clear();
+    ASSERT_EQ(user.Develop(MODE_OUTPUT_8), 0);
+    EXPECT_EQ(Meter::sm_aExposures, std::vector<double>(user.strips, 0.8));
+    EXPECT_GT(user.strips, 1u);
 }
 
 }  // namespace
