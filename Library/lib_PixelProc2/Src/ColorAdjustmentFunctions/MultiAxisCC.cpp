@@ -5,12 +5,10 @@
 #include <limits>
 #include <numbers>
 #include <string>
-#include <vector>
 
 #include "Library/lib_PixelProc2/Src/CameraData/CamfileAccess.h"
 #include "Library/lib_PixelProc2/Src/Color/FColorMatrix.h"
 #include "Library/lib_PixelProc2/Src/Work/DoThreadedPix.h"
-#include "Library/lib_PixelProc2/Src/Work/Lanes.h"
 #include "Library/lib_PixelProc2/Src/Work/Rounding.h"
 #include "Library/lib_Threading/Src/FHiResTimer.h"
 #include "Library/lib_Util/Src/FDebug.h"
@@ -80,29 +78,27 @@ float CutToInt16(float v) {
 }
 
 // Takes the colours at the edges of a sector to where they shall be, and white to white.
-struct RotateMatrix {
-    Float4 red = {}, green = {}, blue = {};  // what becomes of one unit of each
-
-    RotateMatrix(const HueTable& table, int sector) {
-        const auto columns = [](const FColorFloat& a, const FColorFloat& b) {
-            return FColorMatrix(a.r, b.r, 1, a.g, b.g, 1, a.b, b.b, 1);
-        };
-        const int end = sector + 1;
-        const FColorMatrix from = columns(ColorAt(18 * end, 1), ColorAt(18 * sector, 1));
-        const FColorMatrix to = columns(ColorAt(18 * end + table.turn[end], table.gain[end]),
-                                        ColorAt(18 * sector + table.turn[sector], table.gain[sector]));
-        const FColorMatrix matrix = to * FColorMatrixUtils::CalculateInverse(from);
-        for (int row = 0; row < 3; ++row) {
-            red[row] = static_cast<float>(matrix.m[3 * row]);
-            green[row] = static_cast<float>(matrix.m[3 * row + 1]);
-            blue[row] = static_cast<float>(matrix.m[3 * row + 2]);
-        }
+RotateMatrix MatrixOf(const HueTable& table, int sector) {
+    const auto columns = [](const FColorFloat& a, const FColorFloat& b) {
+        return FColorMatrix(a.r, b.r, 1, a.g, b.g, 1, a.b, b.b, 1);
+    };
+    const int end = sector + 1;
+    const FColorMatrix from = columns(ColorAt(18 * end, 1), ColorAt(18 * sector, 1));
+    const FColorMatrix to = columns(ColorAt(18 * end + table.turn[end], table.gain[end]),
+                                    ColorAt(18 * sector + table.turn[sector], table.gain[sector]));
+    const FColorMatrix matrix = to * FColorMatrixUtils::CalculateInverse(from);
+    RotateMatrix result = {};
+    for (int row = 0; row < 3; ++row) {
+        result.red[row] = static_cast<float>(matrix.m[3 * row]);
+        result.green[row] = static_cast<float>(matrix.m[3 * row + 1]);
+        result.blue[row] = static_cast<float>(matrix.m[3 * row + 2]);
     }
-};
+    return result;
+}
 
 std::vector<RotateMatrix> MatricesOf(const HueTable& table) {
     std::vector<RotateMatrix> matrices;
-    for (int sector = 0; sector < kSectors; ++sector) matrices.emplace_back(table, sector);
+    for (int sector = 0; sector < kSectors; ++sector) matrices.push_back(MatrixOf(table, sector));
     return matrices;
 }
 
@@ -129,10 +125,14 @@ void ApplyMatrx(const RotateMatrix* matrices, Pixel* pixels, int count) {
 
 }  // namespace
 
+std::vector<RotateMatrix> MultiAxisMatrices(const FUnicodeStr& mode, const FCamdata& data) {
+    return MatricesOf(TableOf(mode, data));
+}
+
 void MultiAxisCC(const FPixmapTemplate<Pixel>& image, const FUnicodeStr& mode, const FCamdata& data) {
     FHiResTimer timer;
     timer.Start();
-    const std::vector<RotateMatrix> matrices = MatricesOf(TableOf(mode, data));
+    const std::vector<RotateMatrix> matrices = MultiAxisMatrices(mode, data);
     ForRowBands(static_cast<uint32_t>(image.GetRows()), kBands, [&](int first, int last) {
         for (int y = first; y <= last; ++y) ApplyMatrx(matrices.data(), image.GetRowPtr(y), image.GetCols());
     });

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <span>
 
 #include "Library/lib_PixelProc2/Src/Color/FColor.h"
 #include "Library/lib_PixelProc2/Src/Parameters/StageParams.h"
@@ -15,6 +16,7 @@ public:
     PixAdaptLUT(const double* values, const int32_t* indices, int32_t count, int32_t size);
 
     bool IsAvailable() const { return m_pTable != nullptr; }  // false when memory was short: then don't read
+    std::span<const float> Entries() const { return {m_pTable.get(), static_cast<size_t>(m_iSize)}; }
     float At(float x) const { return m_pTable[NearestEntry(x, m_iSize - 1)]; }
     Float8 At(Float8 x) const {
         Float8 last = AllFloat8(static_cast<float>(m_iSize - 1));

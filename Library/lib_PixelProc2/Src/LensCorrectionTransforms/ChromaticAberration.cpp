@@ -20,12 +20,6 @@ constexpr uint32_t kBands = 64;  // more than there are threads: some have more 
 // Radii count from the centre of the picture, where they are 0, to its corners.
 constexpr double kCorner = std::numbers::sqrt2;
 
-// Where the lens puts one colour, by the radius of green.
-struct LensRadius {
-    double c0, c1, c2, c3;
-
-    double operator()(double r) const { return (c0 + (c1 + (c2 + c3 * r) * r) * r) * r; }
-};
 LensRadius RadiusOf(double FColorFloat::*color, const CACorrectionData& ca) {
     const FColorFloat* c = ca.m_acfCoefficients;
     return {c[0].*color, c[1].*color, c[2].*color, c[3].*color};
@@ -40,59 +34,42 @@ double ScaleByHand(double lens, double shift, float slope) {
 double ShiftByHand(double corner, double scale) { return (corner > kCorner ? 1 : -1) * (1.0007 - 1) * scale; }
 constexpr float kSlope = 10;
 
-// What to take red or blue from, as factors on the distance from the centre.
-class ColorShift {
-public:
-    ColorShift(double FColorFloat::*color, const CACorrectionData& ca, float slope)
-        : m_Lens(RadiusOf(color, ca)),
-          m_fScale(std::abs(ca.m_bAutomatic || color == &FColorFloat::r ? ca.m_fRedScale : ca.m_fBlueScale)),
-          m_bAutomatic(ca.m_bAutomatic),
-          m_fSlope(slope) {
-        if (m_bAutomatic) return;
-        const double corner = m_Lens(kCorner);
-        if (corner == kCorner) m_Lens = {1, 0, 0, 0};
-        m_fScale = corner == kCorner ? 0 : ShiftByHand(corner, m_fScale);
-    }
-    // Not a number at the centre itself.
-    void GetFactors(const double* radii, int count, double* factors) const {
-        if (m_bAutomatic)
-            for (int i = 0; i < count; ++i)
-                factors[i] = ScaleAutomatic(m_Lens(radii[i]), radii[i], m_fScale) / radii[i];
-        else
-            for (int i = 0; i < count; ++i) factors[i] = ScaleByHand(m_Lens(radii[i]), m_fScale, m_fSlope) / radii[i];
-    }
+ColorShift ShiftOf(double FColorFloat::*color, const CACorrectionData& ca, float slope) {
+    ColorShift shift = {RadiusOf(color, ca),
+                        std::abs(ca.m_bAutomatic || color == &FColorFloat::r ? ca.m_fRedScale : ca.m_fBlueScale),
+                        ca.m_bAutomatic, slope};
+    if (shift.m_bAutomatic) return shift;
+    const double corner = shift.m_Lens(kCorner);
+    if (corner == kCorner) shift.m_Lens = {1, 0, 0, 0};
+    shift.m_fScale = corner == kCorner ? 0 : ShiftByHand(corner, shift.m_fScale);
+    return shift;
+}
 
-private:
-    LensRadius m_Lens;
-    double m_fScale;
-    bool m_bAutomatic;
-    float m_fSlope;
-};
-
-// How a map lies on the picture that the lens drew.
-struct Placement {
-    FSize m_szPicture;
-    FPoint m_Origin;  // the map's first pixel, counted from the picture's
-    FRect m_rcRange;  // the pixels of the map to correct; all have neighbours to the right and below
-};
+// What to take a colour from, as factors on the distance from the centre. Not a number at the centre itself.
+void GetFactors(const ColorShift& shift, const double* radii, int count, double* factors) {
+    if (shift.m_bAutomatic)
+        for (int i = 0; i < count; ++i)
+            factors[i] = ScaleAutomatic(shift.m_Lens(radii[i]), radii[i], shift.m_fScale) / radii[i];
+    else
+        for (int i = 0; i < count; ++i)
+            factors[i] = ScaleByHand(shift.m_Lens(radii[i]), shift.m_fScale, shift.m_fSlope) / radii[i];
+}
 
 template <class Pixel>
 class Resampling {
 public:
     using Map = FPixmapTemplate<Pixel>;
 
-    Resampling(const Map& source, const CACorrectionData& ca, const Placement& place, float slope)
+    Resampling(const Map& source, const AberrationPlan& plan)
         : m_Source(source),
-          m_Place(place),
-          m_Red(&FColorFloat::r, ca, slope),
-          m_Blue(&FColorFloat::b, ca, slope),
-          m_fToCornerX((place.m_szPicture.GetCols() - 1) / 2.0),
-          m_fToCornerY((place.m_szPicture.GetRows() - 1) / 2.0),
-          m_fCenterX(m_fToCornerX - place.m_Origin.GetX()),
-          m_fCenterY(m_fToCornerY - place.m_Origin.GetY()) {}
+          m_Plan(plan),
+          m_fToCornerX((plan.m_szPicture.GetCols() - 1) / 2.0),
+          m_fToCornerY((plan.m_szPicture.GetRows() - 1) / 2.0),
+          m_fCenterX(m_fToCornerX - plan.m_Origin.GetX()),
+          m_fCenterY(m_fToCornerY - plan.m_Origin.GetY()) {}
 
     void WriteRow(int y, Pixel* target) const {
-        const FRect& range = m_Place.m_rcRange;
+        const FRect& range = m_Plan.m_rcRange;
         std::copy_n(m_Source.GetRowPtr(y), m_Source.GetCols(), target);
         if (y < range.GetTop() || y >= range.GetBottom()) return;
         const double v = (y - m_fCenterY) / m_fToCornerY;
@@ -103,9 +80,9 @@ public:
                 const double u = (first + i - m_fCenterX) / m_fToCornerX;
                 radii[i] = std::sqrt(u * u + v * v);
             }
-            m_Red.GetFactors(radii, count, factors);
+            GetFactors(m_Plan.m_Red, radii, count, factors);
             Take(&Pixel::r, factors, first, y, count, target);
-            m_Blue.GetFactors(radii, count, factors);
+            GetFactors(m_Plan.m_Blue, radii, count, factors);
             Take(&Pixel::b, factors, first, y, count, target);
         }
     }
@@ -117,7 +94,7 @@ private:
     // Takes a colour from between four pixels each. Where they lie outside, or nowhere, it stays as it is. Only the
     // loads go one by one.
     void Take(Sample Pixel::*color, const double* factors, int first, int y, int count, Pixel* target) const {
-        const FRect& range = m_Place.m_rcRange;
+        const FRect& range = m_Plan.m_rcRange;
         const int left = range.GetLeft(), right = range.GetRight(), top = range.GetTop(), bottom = range.GetBottom();
         const int line = m_Source.GetBytesPerLine() / static_cast<int>(sizeof(Sample));
         const double dy = y - m_fCenterY;
@@ -149,8 +126,7 @@ private:
     }
 
     Map m_Source;
-    Placement m_Place;
-    ColorShift m_Red, m_Blue;
+    AberrationPlan m_Plan;
     double m_fToCornerX, m_fToCornerY, m_fCenterX, m_fCenterY;
 };
 
@@ -182,17 +158,28 @@ double LargestScale(double corner, double step, const FRect& area) {
     return std::round(((wanted - corner) / step / 1.9124 - 0.1) * 10) / 10;
 }
 
+// Of `range`, the part of a map of that size that has neighbours to the right and below.
+AberrationPlan PlanOf(const CACorrectionData& ca, const FSize& map, const FSize& picture, const FPoint& origin,
+                      const FRect& range, float slope = kSlope) {
+    AberrationPlan plan = {
+        ShiftOf(&FColorFloat::r, ca, slope), ShiftOf(&FColorFloat::b, ca, slope), picture, origin,
+        FRect(std::max(range.GetLeft(), 0), std::max(range.GetTop(), 0), std::min(range.GetRight(), map.GetCols() - 1),
+              std::min(range.GetBottom(), map.GetRows() - 1))};
+    if (picture.GetCols() < 2 || picture.GetRows() < 2) plan.m_rcRange.Empty();
+    return plan;
+}
+
 template <class Pixel>
-void Correct(const FPixmapTemplate<Pixel>& target, const FPixmapTemplate<Pixel>& source, const CACorrectionData& ca,
-             Placement place, float slope = kSlope) {
-    FRect& range = place.m_rcRange;
-    range = FRect(std::max(range.GetLeft(), 0), std::max(range.GetTop(), 0),
-                  std::min(range.GetRight(), source.GetCols() - 1), std::min(range.GetBottom(), source.GetRows() - 1));
-    if (place.m_szPicture.GetCols() < 2 || place.m_szPicture.GetRows() < 2) range.Empty();
-    const Resampling<Pixel> resampling(source, ca, place, slope);
+void Correct(const FPixmapTemplate<Pixel>& target, const FPixmapTemplate<Pixel>& source, const AberrationPlan& plan) {
+    const Resampling<Pixel> resampling(source, plan);
     ForRowBands(static_cast<uint32_t>(source.GetRows()), kBands, [&](int first, int last) {
         for (int y = first; y <= last; ++y) resampling.WriteRow(y, target.GetRowPtr(y));
     });
+}
+
+template <class Pixel>
+FSize SizeOf(const FPixmapTemplate<Pixel>& map) {
+    return {map.GetCols(), map.GetRows()};
 }
 
 }  // namespace
@@ -233,9 +220,7 @@ float preCACorrectionTiled(const FRect& area, float& redScale, float& blueScale,
     return std::max(redReach, blueReach);
 }
 
-void CACorrectionTransformZt7(const FPixmapTemplate<FPixelClassFlt32RGB>& target,
-                              const FPixmapTemplate<FPixelClassFlt32RGB>& source, const Zt7Stage2ProcParams& params,
-                              uint32_t reduction) {
+AberrationPlan PlanCACorrectionZt7(const FSize& size, const Zt7Stage2ProcParams& params, uint32_t reduction) {
     const FRect& area = params.m_rcActiveArea;
     const int divisor = static_cast<int>(std::max(reduction, 1u));
     const FSize picture(area.GetCols() / divisor, area.GetRows() / divisor);
@@ -246,15 +231,22 @@ void CACorrectionTransformZt7(const FPixmapTemplate<FPixelClassFlt32RGB>& target
     const int inset = std::max(1 - std::min(area.GetLeft(), area.GetTop()), 0);
     const FRect range(inset - origin.GetX(), inset - origin.GetY(), picture.GetCols() - inset - origin.GetX(),
                       picture.GetRows() - inset - origin.GetY());
-    Correct(target, source, params.m_CACorrection, {picture, origin, range});
+    return PlanOf(params.m_CACorrection, size, picture, origin, range);
+}
+
+void CACorrectionTransformZt7(const FPixmapTemplate<FPixelClassFlt32RGB>& target,
+                              const FPixmapTemplate<FPixelClassFlt32RGB>& source, const Zt7Stage2ProcParams& params,
+                              uint32_t reduction) {
+    Correct(target, source, PlanCACorrectionZt7(SizeOf(source), params, reduction));
 }
 
 void CACorrectionTransformTiled(const FPixmapTemplate<FPixelClassFlt32RGB>& target,
                                 const FPixmapTemplate<FPixelClassFlt32RGB>& source, const CACorrectionData& ca,
                                 const FPoint& origin, const FRect& area) {
-    Correct(target, source, ca,
-            {FSize(area.GetCols(), area.GetRows()), FPoint(std::max(origin.GetX(), 0), std::max(origin.GetY(), 0)),
-             FRect(0, 0, source.GetCols(), source.GetRows())});
+    Correct(target, source,
+            PlanOf(ca, SizeOf(source), FSize(area.GetCols(), area.GetRows()),
+                   FPoint(std::max(origin.GetX(), 0), std::max(origin.GetY(), 0)),
+                   FRect(0, 0, source.GetCols(), source.GetRows())));
 }
 
 void CACorrectionTransform(const FPixmapTemplate<FPixelClass48SRGB>& image, const FRect& area, double columnMargins,
@@ -265,10 +257,10 @@ void CACorrectionTransform(const FPixmapTemplate<FPixelClass48SRGB>& image, cons
     for (int row = 0; row < image.GetRows(); ++row)
         pixels.insert(pixels.end(), image.GetRowPtr(row), image.GetRowPtr(row) + image.GetCols());
     const FPixmapTemplate<FPixelClass48SRGB> before(pixels.data(), image.GetCols(), image.GetRows());
-    Correct(image, before, ca,
-            {FSize(area.GetCols(), area.GetRows()), FPoint(-area.GetLeft(), -area.GetTop()),
-             FRect(area.GetLeft() - x, area.GetTop() - y, area.GetRight() + x, area.GetBottom() + y)},
-            kGentleSlope);
+    Correct(
+        image, before,
+        PlanOf(ca, SizeOf(before), FSize(area.GetCols(), area.GetRows()), FPoint(-area.GetLeft(), -area.GetTop()),
+               FRect(area.GetLeft() - x, area.GetTop() - y, area.GetRight() + x, area.GetBottom() + y), kGentleSlope));
     FDebugPrintf("CA Correction done with scale %f\n", ca.m_fRedScale);
 }
 

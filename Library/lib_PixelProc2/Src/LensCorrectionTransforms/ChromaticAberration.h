@@ -19,6 +19,32 @@ void CACorrectionTransformZt7(const FPixmapTemplate<FPixelClassFlt32RGB>& target
                               const FPixmapTemplate<FPixelClassFlt32RGB>& source, const Zt7Stage2ProcParams& params,
                               uint32_t reduction);
 
+// Where the lens puts one colour, by the radius of green. Radii count from the centre of the picture, where they are 0,
+// to its corners.
+struct LensRadius {
+    double c0, c1, c2, c3;
+
+    double operator()(double r) const { return (c0 + (c1 + (c2 + c3 * r) * r) * r) * r; }
+};
+
+// Where a colour is taken from: by the lens, and a share of its distance from green or, by hand, up to `m_fScale`
+// further out from about half way on.
+struct ColorShift {
+    LensRadius m_Lens;
+    double m_fScale;
+    bool m_bAutomatic;
+    float m_fSlope;
+};
+
+// What the transform works out for a map of that size before it looks at any pixel.
+struct AberrationPlan {
+    ColorShift m_Red, m_Blue;
+    FSize m_szPicture;  // that the lens drew
+    FPoint m_Origin;    // the map's first pixel, counted from the picture's
+    FRect m_rcRange;    // the pixels of the map to correct; all have neighbours to the right and below
+};
+AberrationPlan PlanCACorrectionZt7(const FSize& size, const Zt7Stage2ProcParams& params, uint32_t reduction);
+
 // What no stage calls.
 
 // The same for all pixels of a tile that begins at `origin` of a picture of the size of `area`.

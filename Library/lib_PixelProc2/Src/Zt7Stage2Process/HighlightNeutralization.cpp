@@ -5,12 +5,8 @@
 
 #include "Library/lib_PixelProc2/Src/Zt7RestoreHighlights/UsableGain.h"
 
-HighlightNeutralization::HighlightNeutralization(const Zt7Stage2ProcParams& params, const SensorProfile& profile,
-                                                 FSize image)
-    : m_cfGains(UsableGain(FColorFloat32(params.m_cfWhiteBalanceGains))),
-      m_fSensorGain(params.m_fRequestValue),
-      m_pRebuiltMap(params.m_pDREMap),
-      m_szImage(image) {
+HighlightLevels::HighlightLevels(const Zt7Stage2ProcParams& params, const SensorProfile& profile)
+    : m_cfGains(UsableGain(FColorFloat32(params.m_cfWhiteBalanceGains))), m_fSensorGain(params.m_fRequestValue) {
     const bool composed = params.m_bHandlerFlag;
     m_bByShare = !composed && HasDigitalGain(params);
 
@@ -24,12 +20,16 @@ HighlightNeutralization::HighlightNeutralization(const Zt7Stage2ProcParams& para
     const float blend = params.m_fHighlightBlend;
     m_fLow = levels.low + levels.lowByBlend * blend;
     m_fRange = levels.high + levels.highByBlend * blend - m_fLow;
-    if (!m_bByShare) return;
-
     m_fRebuiltLevel = m_fLow + (1 - blend) * m_fRange;
+    if (!m_bByShare) return;
     m_cfClipLevels = {22000 / m_fSensorGain * m_cfGains.r, 24000 / m_fSensorGain * m_cfGains.g,
                       14000 / m_fSensorGain * m_cfGains.b};
-    if (!m_pRebuiltMap) return;
+}
+
+HighlightNeutralization::HighlightNeutralization(const Zt7Stage2ProcParams& params, const SensorProfile& profile,
+                                                 FSize image)
+    : HighlightLevels(params, profile), m_pRebuiltMap(params.m_pDREMap), m_szImage(image) {
+    if (!m_bByShare || !m_pRebuiltMap) return;
     const bool window = !params.m_bQuickDisplay && (params.m_bLoupe || params.m_bZoom);
     const FRect& place = window ? params.m_rcArea : params.m_rcInDREMap;
     m_ptOrigin = FPoint(place.GetLeft(), place.GetTop());

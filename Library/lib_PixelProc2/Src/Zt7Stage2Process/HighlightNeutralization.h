@@ -12,9 +12,22 @@ inline bool HasDigitalGain(const Zt7Stage2ProcParams& params) {
     return gain.r > 1 || gain.g > 1 || gain.b > 1;
 }
 
+// From where on pixels lose colour, until they have none.
+struct HighlightLevels {
+    HighlightLevels(const Zt7Stage2ProcParams& params, const SensorProfile& profile);
+
+    FColorFloat32 m_cfGains;  // of the white balance
+    float m_fSensorGain;
+    float m_fLow, m_fRange;
+    // With a digital gain the channels end at levels of their own: brightness is the median of their shares.
+    bool m_bByShare;
+    FColorFloat32 m_cfClipLevels = {1, 1, 1};
+    float m_fRebuiltLevel;  // the least that a pixel counts which was rebuilt from other channels
+};
+
 // Balances white, and pulls bright pixels towards grey: their channels clip one after the other, which would colour
 // them.
-class HighlightNeutralization {
+class HighlightNeutralization : HighlightLevels {
 public:
     HighlightNeutralization(const Zt7Stage2ProcParams& params, const SensorProfile& profile, FSize image);
 
@@ -24,14 +37,6 @@ public:
     Color8 HighlightNeutralize(const Color8& color, Int8 rebuilt) const;
 
 private:
-    FColorFloat32 m_cfGains;
-    float m_fSensorGain;
-    float m_fLow, m_fRange;  // from here on pixels lose colour, until they have none
-    // With a digital gain the channels end at levels of their own: brightness is the median of their shares.
-    bool m_bByShare;
-    FColorFloat32 m_cfClipLevels;
-    float m_fRebuiltLevel = 0;  // the least that a rebuilt pixel counts
-
     const FPixmapTemplate<FPixelClass8Mono>* m_pRebuiltMap;
     FSize m_szImage;
     FPoint m_ptOrigin;                     // of the image in the map

@@ -8,11 +8,7 @@
 
 namespace {
 
-constexpr float kShrinkScale = 16;
 constexpr int kLastShrink = 1023;
-
-// How much of its own colour a pixel keeps, by its hue: red, yellow, green, cyan, blue, magenta, red.
-constexpr float kHueStrengths[7] = {0, 0.7f, 1, 0.5f, 0, 1, 0};
 
 // Composed pictures are developed paler: 0.7 of the colour, 0.3 of its luma.
 constexpr FColorMatrix kPaler(0.7897, 0.1761, 0.0342, 0.0897, 0.8761, 0.0342, 0.0897, 0.1761, 0.7342);
@@ -52,13 +48,8 @@ TanhLUT MakeTanhLUT(double amplitude, double slope, float scale) {
     return table;
 }
 
-RawColorBlending::RawColorBlending(const Zt7Stage2ProcParams& params)
-    : m_eWay(params.m_bMonochrome    ? Way::GainOnly
-             : params.m_bHandlerFlag ? Way::MatrixOnly
-                                     : Way::Blend),
-      m_Matrix(params.m_bHandlerFlag ? params.m_mtxColor * kPaler : params.m_mtxColor),
-      m_fISOGain(params.m_ISOGain),
-      m_fPGAGain(params.m_fPGAGain),
+RawBlendingTables::RawBlendingTables(const Zt7Stage2ProcParams& params)
+    : m_Matrix(params.m_bHandlerFlag ? params.m_mtxColor * kPaler : params.m_mtxColor),
       m_fMostColor(28672 / params.m_ISOGain),
       m_bKeepsNegative(HasDigitalGain(params)),
       m_fKnee(params.m_uiCameraType == 22 ? 200 : 150),
@@ -68,6 +59,14 @@ RawColorBlending::RawColorBlending(const Zt7Stage2ProcParams& params)
       m_Exponents(MakeExponents()) {
     if (!m_Exponents.IsAvailable()) throw std::bad_alloc();
 }
+
+RawColorBlending::RawColorBlending(const Zt7Stage2ProcParams& params)
+    : RawBlendingTables(params),
+      m_eWay(params.m_bMonochrome    ? Way::GainOnly
+             : params.m_bHandlerFlag ? Way::MatrixOnly
+                                     : Way::Blend),
+      m_fISOGain(params.m_ISOGain),
+      m_fPGAGain(params.m_fPGAGain) {}
 
 Color8 RawColorBlending::RawBlendColorDQ(const Color8& color) const {
     if (m_eWay == Way::MatrixOnly)

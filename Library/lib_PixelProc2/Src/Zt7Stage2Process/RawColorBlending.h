@@ -12,9 +12,27 @@ using TanhLUT = std::array<float, 1024>;
 // Taken off a value, it takes what is small and leaves what is large.
 TanhLUT MakeTanhLUT(double amplitude, double slope, float scale);
 
+// What the colour correction of a picture works with, made before it looks at any pixel.
+struct RawBlendingTables {
+    explicit RawBlendingTables(const Zt7Stage2ProcParams& params);
+
+    FColorMatrix m_Matrix;
+    float m_fMostColor;  // of a composition
+
+    bool m_bKeepsNegative;            // values below 0 are noise that belongs to what is there
+    float m_fKnee;                    // up to this brightness pixels count as black
+    float m_fBrightness;              // for levels of this picture
+    std::array<float, 901> m_afKeep;  // how much a pixel keeps, by its brightness above the knee
+    TanhLUT m_afShrink;
+    PixAdaptLUT m_Exponents;
+    // How much of its own colour a pixel keeps, by its hue: red, yellow, green, cyan, blue, magenta, red.
+    static constexpr std::array<float, 7> kHueStrengths = {0, 0.7f, 1, 0.5f, 0, 1, 0};
+    static constexpr float kShrinkScale = 16;
+};
+
 // The colour correction amplifies noise. So colours get it in full where they are bright or strong, while dark and pale
 // ones keep more of what they were, and their small deviations are taken off.
-class RawColorBlending {
+class RawColorBlending : RawBlendingTables {
 public:
     explicit RawColorBlending(const Zt7Stage2ProcParams& params);
 
@@ -25,14 +43,5 @@ private:
 
     enum class Way { Blend, MatrixOnly, GainOnly };
     Way m_eWay;
-    FColorMatrix m_Matrix;
     float m_fISOGain, m_fPGAGain;
-    float m_fMostColor = 0;  // of a composition
-
-    bool m_bKeepsNegative;            // values below 0 are noise that belongs to what is there
-    float m_fKnee;                    // up to this brightness pixels count as black
-    float m_fBrightness;              // for levels of this picture
-    std::array<float, 901> m_afKeep;  // how much a pixel keeps, by its brightness above the knee
-    TanhLUT m_afShrink;
-    PixAdaptLUT m_Exponents;
 };
