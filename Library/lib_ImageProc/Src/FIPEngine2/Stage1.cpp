@@ -1,11 +1,12 @@
 #include "Library/lib_ImageProc/Src/FIPEngine2/CPUMarker.h"
 #include "Library/lib_ImageProc/Src/FIPEngine2/StageHandlers.h"
+#include "Library/lib_ImageProc/Src/FIPEngine2/StageRecords.h"
 #include "Library/lib_PixelProc2/Src/Parameters/StageSettings.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/Zt7Stage1NoiseReduction.h"
 #include "Library/lib_Threading/Src/FHiResTimer.h"
 #include "Library/lib_Util/Src/FDebug.h"
 
-static Zt7Stage1ProcParams ParamsOf(const FIPERequestZt7Stage1& request) {
+Zt7Stage1ProcParams Stage1RecordOf(const FIPERequest& request) {
     const RequestSettings& settings = request.m_Settings;
     const ImageScore score =
         CalculatedImgSore(*request.m_pCambData, request.m_pParameters->usBurstIndex, settings.m_bReducedImageProc,
@@ -18,9 +19,7 @@ static Zt7Stage1ProcParams ParamsOf(const FIPERequestZt7Stage1& request) {
     params.m_bLoupe = settings.m_bLoupeReq;
     params.m_bZoom = settings.m_bZoom;
     params.m_rcArea = request.m_Geometry.m_rcHalfWindow;
-    params.m_fReduction = request.m_fScale / 2;
     params.m_fSatThreshold = SaturationThreshold(*request.m_pProfile, settings.m_uiCameraType, request.m_bMXD);
-    params.m_uiHandlerValue = request.m_pGhostMap;
     params.m_bHandlerFlag = request.m_Values.m_bGCRemoval;
     params.m_pCancel = &request.m_Status.m_bCancel;
     SetParameterStage1(params, score, request.m_Geometry.m_uiISOReduction, request.m_bMXD, {},
@@ -31,7 +30,9 @@ static Zt7Stage1ProcParams ParamsOf(const FIPERequestZt7Stage1& request) {
 void priProcessZt7Stage1(FIPERequestZt7Stage1& request) {
     FDebugPrintf("************************* priProcessZt7Stage1 ****************************************\n");
     const FPixmapTemplate<FPixelClassFlt32RGB>&out = *request.m_pStage1OutImage, &in = *request.m_pPreprocessImage;
-    const Zt7Stage1ProcParams params = ParamsOf(request);
+    Zt7Stage1ProcParams params = Stage1RecordOf(request);
+    params.m_fReduction = request.m_fScale / 2;
+    params.m_uiHandlerValue = request.m_pGhostMap;
     FHiResTimer timer;
     timer.Start();
     auto reduceNoise = [&](const auto&... frames) {

@@ -4,6 +4,7 @@
 
 #include "Library/lib_ImageProc/Src/FIPEngine2/ColorShadingChange.h"
 #include "Library/lib_ImageProc/Src/FIPEngine2/StageHandlers.h"
+#include "Library/lib_ImageProc/Src/FIPEngine2/StageRecords.h"
 #include "Library/lib_PixelProc2/Src/ColorAdjustmentFunctions/MultiAxisCC.h"
 #include "Library/lib_PixelProc2/Src/LensCorrectionTransforms/ChromaticAberration.h"
 #include "Library/lib_PixelProc2/Src/Parameters/StageSettings.h"
@@ -14,11 +15,9 @@
 #include "Library/lib_Util/Src/FDebug.h"
 #include "Library/lib_Util/Src/Rationals.h"
 
-namespace {
-
 using Map = FPixmapTemplate<FPixelClassFlt32RGB>;
 
-FPixelProc2::LensDetails LensOf(const tagAdjustmentParameters& record) {
+static FPixelProc2::LensDetails LensOf(const tagAdjustmentParameters& record) {
     FPixelProc2::LensDetails lens;
     lens.m_fFocalLength = static_cast<float>(RAT2FLOAT(record.rFocalLength));
     lens.m_fFocusDistance = static_cast<float>(RAT2FLOAT(record.rSubjectDistance));
@@ -29,7 +28,7 @@ FPixelProc2::LensDetails LensOf(const tagAdjustmentParameters& record) {
 
 // Where a preview's frame lies in the maps of the preprocessing. At high ISO these show the picture smaller, in the
 // first corner of its area.
-FRect InPreprocessed(const WorkGeometry& geometry) {
+static FRect InPreprocessed(const WorkGeometry& geometry) {
     const int reduction = static_cast<int>(geometry.m_uiISOReduction);
     if (reduction < 2) return {};
     const FRect active = geometry.OnWorkGrid(geometry.m_rcActive), &shown = geometry.m_rcReducedActive;
@@ -45,7 +44,7 @@ FRect InPreprocessed(const WorkGeometry& geometry) {
     return {left, top, right, bottom};
 }
 
-Zt7Stage2ProcParams ParamsOf(const FIPERequestZt7Stage2& request) {
+Zt7Stage2ProcParams Stage2RecordOf(const FIPERequest& request) {
     const RequestSettings& settings = request.m_Settings;
     const StageValues& values = request.m_Values;
     const WorkGeometry& geometry = request.m_Geometry;
@@ -68,27 +67,28 @@ Zt7Stage2ProcParams ParamsOf(const FIPERequestZt7Stage2& request) {
                                    static_cast<float>(values.m_dCARed), static_cast<float>(values.m_dCABlue)};
     params.m_CACorrection = SetCAParameter(*request.m_pCambData, aberration, LensOf(*request.m_pParameters),
                                            settings.m_bBnW, FPixelProc2::preCACorrectionTiled);
-    params.m_pDREMap = request.m_pDREMap;
     if (settings.m_bReducedImageProc) params.m_rcInDREMap = InPreprocessed(geometry);
     params.m_pCancel = &request.m_Status.m_bCancel;
     params.m_bHighlightBypass = values.m_bHPByPass;
     params.m_uiFrames = std::max(geometry.m_uiISOReduction, 1u);
     params.m_uiCameraType = settings.m_uiCameraType;
+    params.m_ullCamfileVersion = request.m_pParameters->ullProcessVersion;
+    params.m_usText = settings.m_usColorModeName;
+    params.m_pCamData = request.m_pCambData;
     return params;
 }
 
-void CopyRows(const Map& from, const Map& to) {
+static void CopyRows(const Map& from, const Map& to) {
     ForRowBands(static_cast<uint32_t>(from.GetRows()), NumSysCores(), [&](int first, int last) {
         for (int y = first; y <= last; ++y) std::copy_n(from.GetRowPtr(y), from.GetCols(), to.GetRowPtr(y));
     });
 }
 
-}  // namespace
-
 void priProcessZt7Stage2(FIPERequestZt7Stage2& request) {
     FDebugPrintf("************************* priProcessZt7Stage2 ****************************************\n");
     Map& output = *request.m_pStage2OutImage;
-    const Zt7Stage2ProcParams params = ParamsOf(request);
+    Zt7Stage2ProcParams params = Stage2RecordOf(request);
+    params.m_pDREMap = request.m_pDREMap;
     FHiResTimer timer;
     timer.Start();
     const Map* input = request.m_pStage1Processed;
@@ -99,8 +99,8 @@ void priProcessZt7Stage2(FIPERequestZt7Stage2& request) {
     }
     Zt7Stage2NoiseReduction(output, *input, params, *request.m_pProfile, FPixelProc2::CACorrectionTransformZt7);
     if (request.m_Status.m_bCancel) return;
-    if (request.m_pParameters->ullProcessVersion >= ProcessVersion(3, 0, 4, 0)) {
-        MultiAxisCC(output, request.m_Settings.m_usColorModeName, *request.m_pCambData);
+    if (params.m_ullCamfileVersion >= ProcessVersion(3, 0, 4, 0)) {
+        MultiAxisCC(output, params.m_usText, *params.m_pCamData);
     }
     FDebugPrintf("Zt7 Stage 2 time: %f\n", timer.Elapsed());
 }

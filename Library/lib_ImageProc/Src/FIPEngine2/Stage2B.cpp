@@ -1,15 +1,14 @@
 #include "Library/lib_ImageProc/Src/FIPEngine2/CPUMarker.h"
 #include "Library/lib_ImageProc/Src/FIPEngine2/ColorShadingChange.h"
 #include "Library/lib_ImageProc/Src/FIPEngine2/StageHandlers.h"
+#include "Library/lib_ImageProc/Src/FIPEngine2/StageRecords.h"
 #include "Library/lib_PixelProc2/Src/CameraData/CamfileAccess.h"
 #include "Library/lib_PixelProc2/Src/Parameters/StageSettings.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage2BProcess/Zt7Stage2BMain.h"
 #include "Library/lib_Threading/Src/FHiResTimer.h"
 #include "Library/lib_Util/Src/FDebug.h"
 
-namespace {
-
-Zt7Stage2BProcParams ParamsOf(const FIPERequestZt7Stage2B& request) {
+Zt7Stage2BProcParams Stage2BRecordOf(const FIPERequest& request, bool onGPU) {
     const RequestSettings& settings = request.m_Settings;
     const StageValues& values = request.m_Values;
     const WorkGeometry& geometry = request.m_Geometry;
@@ -30,7 +29,6 @@ Zt7Stage2BProcParams ParamsOf(const FIPERequestZt7Stage2B& request) {
     params.m_fReduction = std::min(scale(geometry.m_rcReducedKeep.GetRows(), geometry.m_szWork.GetRows()),
                                    scale(geometry.m_rcReducedKeep.GetCols(), geometry.m_szWork.GetCols())) /
                           2;
-    params.m_pSatMapSrc = request.m_pSatMap;
     params.m_fHighlightBlend = static_cast<float>(values.m_dHighB);
     params.m_bMXD = request.m_bMXD;
     params.m_uiFrameCount = geometry.m_uiISOReduction;
@@ -41,13 +39,15 @@ Zt7Stage2BProcParams ParamsOf(const FIPERequestZt7Stage2B& request) {
     SetParameterResidualSlider(params, ResidualStep(values.m_dResidual));
     if (request.m_bMXD) {
         SetParameterStage2BMXDCPU(params, noiseStep);
+    } else if (onGPU) {
+        SetParameterStage2BGPU(params, noiseStep);
     } else {
         SetParameterStage2BCPU(params, noiseStep);
     }
     return params;
 }
 
-FPixelProc2::AutoAdjustParams AutoAdjustOf(const FIPERequestZt7Stage2B& request) {
+static FPixelProc2::AutoAdjustParams AutoAdjustOf(const FIPERequestZt7Stage2B& request) {
     const FCamdata& data = *request.m_pCambData;
     const FRect& frame = request.m_Geometry.m_rcKeep;
     const double widthRatio = static_cast<double>(request.m_pStage2BOutImage->GetCols()) / frame.GetCols();
@@ -56,13 +56,12 @@ FPixelProc2::AutoAdjustParams AutoAdjustOf(const FIPERequestZt7Stage2B& request)
                                     request.m_Settings.m_uiCameraType, *request.m_pProfile);
 }
 
-}  // namespace
-
 void priProcessZt7Stage2B(FIPERequestZt7Stage2B& request) {
     FDebugPrintf("************************* priProcessZt7Stage2B ****************************************\n");
     FHiResTimer timer;
     timer.Start();
-    const Zt7Stage2BProcParams params = ParamsOf(request);
+    Zt7Stage2BProcParams params = Stage2BRecordOf(request, false);
+    params.m_pSatMapSrc = request.m_pSatMap;
     if (const ColorShadingChange shading(request); shading) {
         shading.Apply(*request.m_pStage1Img);
         shading.Apply(*request.m_pPreprocessed);

@@ -1,5 +1,6 @@
 #include "Library/lib_ImageProc/Src/FIPEngine2/CPUMarker.h"
 #include "Library/lib_ImageProc/Src/FIPEngine2/StageHandlers.h"
+#include "Library/lib_ImageProc/Src/FIPEngine2/StageRecords.h"
 #include "Library/lib_PixelProc2/Src/Parameters/StageSettings.h"
 #include "Library/lib_PixelProc2/Src/Work/DoThreadedPix.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage2Process/ColorMixing.h"
@@ -24,7 +25,7 @@ FRect PictureOf(const RequestSettings& settings, const WorkGeometry& geometry) {
     return {left, top, left + size.GetCols(), top + size.GetRows()};
 }
 
-void SetGeometry(const FIPERequestZt7Stage3& request, Zt7Stage3ProcParams& params) {
+void SetGeometry(const FIPERequest& request, Zt7Stage3ProcParams& params) {
     const RequestSettings& settings = request.m_Settings;
     const WorkGeometry& geometry = request.m_Geometry;
     const bool turned = settings.m_uiRotate % 180 != 0;
@@ -46,11 +47,13 @@ void SetGeometry(const FIPERequestZt7Stage3& request, Zt7Stage3ProcParams& param
     params.rActiveImage = PictureOf(settings, geometry);
     params.m_szOutSize = geometry.IsEnlarged() ? SizeOf(geometry.m_rcCut) : geometry.m_szOutput;
     params.m_szExpectedImageSize = turned ? Swapped(params.m_szOutSize) : params.m_szOutSize;
-    params.m_dScaleX = static_cast<double>(request.m_pStage2BImage->GetCols()) / geometry.m_rcKeep.GetCols();
-    params.m_dScaleY = static_cast<double>(request.m_pStage2BImage->GetRows()) / geometry.m_rcKeep.GetRows();
+    params.m_dScaleX = static_cast<double>(geometry.m_szSharpL.GetCols()) / geometry.m_rcKeep.GetCols();
+    params.m_dScaleY = static_cast<double>(geometry.m_szSharpL.GetRows()) / geometry.m_rcKeep.GetRows();
 }
 
-Zt7Stage3ProcParams ParamsOf(const FIPERequestZt7Stage3& request) {
+}  // namespace
+
+Zt7Stage3ProcParams Stage3RecordOf(const FIPERequest& request) {
     const RequestSettings& settings = request.m_Settings;
     const StageValues& values = request.m_Values;
     Zt7Stage3ProcParams params;
@@ -69,14 +72,13 @@ Zt7Stage3ProcParams ParamsOf(const FIPERequestZt7Stage3& request) {
     params.m_bReducedRes = settings.m_bReducedImageProc;
     params.m_bZoom = settings.m_bZoom;
     params.m_bLoupe = settings.m_bLoupeReq;
+    params.m_cfColorMixing = values.m_cfMix;
     params.m_uiFrameCount = request.m_Geometry.m_uiISOReduction;
     params.m_iResidualLevel = ResidualStep(values.m_dResidual);
     params.m_pCancel = &request.m_Status.m_bCancel;
     params.m_fSatThreshold = SaturationThreshold(*request.m_pProfile, settings.m_uiCameraType, request.m_bMXD);
     return params;
 }
-
-}  // namespace
 
 void priProcessZt7Stage3(FIPERequestZt7Stage3& request) {
     FDebugPrintf("************************* priProcessZt7Stage3 ****************************************\n");
@@ -92,7 +94,7 @@ void priProcessZt7Stage3(FIPERequestZt7Stage3& request) {
     {
         const CPUMarker marker(request, "orange");
         Zt7Stage3Main(*request.m_pOutImage, image, *request.m_pRtnxImage, *request.m_pOutImageRtnx,
-                      *request.m_pStage2ImageL, ParamsOf(request));
+                      *request.m_pStage2ImageL, Stage3RecordOf(request));
     }
     FDebugPrintf("Actual engine stage3 time: %f\n", timer.Elapsed());
 }

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "Library/lib_ImageProc/Src/FIPERequest.h"
+#include "Library/lib_PixelProc2/Src/Parameters/StageParams.h"
+
+// What the settings of a request mean to each stage, on the processor and on the GPU; each stands with its stage.
+// Pictures and maps are for the caller to add.
+
+Zt7Stage1ProcParams Stage1RecordOf(const FIPERequest& request);
+Zt7Stage2ProcParams Stage2RecordOf(const FIPERequest& request);
+// The GPU's filter counts the strength of noise reduction in another way.
+Zt7Stage2BProcParams Stage2BRecordOf(const FIPERequest& request, bool onGPU);
+Zt7Stage3ProcParams Stage3RecordOf(const FIPERequest& request);
