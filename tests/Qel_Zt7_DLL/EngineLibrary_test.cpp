@@ -15,6 +15,7 @@
 #include "tests/kit/Process.h"
 #include "tests/kit/StandInExecutor.h"
 #include "tests/kit/TempFolder.h"
+#include "tests/kit/TestGPU.h"
 
 namespace {
 
@@ -32,6 +33,7 @@ protected:
         : m_Library(*GetParam().profile),
           user((StandInExecutor::Install(), EntriesOf(m_Library)), GetParam().dataFormat) {
         EXPECT_EQ(Start(), 0);
+        PretendGPU();
         user.record.usWidth = 224;
         user.record.usHeight = 168;
     }
@@ -107,9 +109,10 @@ TEST_P(Engine, ReportsProgressThatOnlyGrows) {
 
 TEST_P(Engine, SurvivesTroubleInEveryStage) {
     const std::vector<uint8_t> fresh = DevelopAfresh(MODE_PREVIEW);
-    constexpr uint32_t stages[] = {FIPERequest::PreprocessStage, FIPERequest::StageAutoParam, FIPERequest::Stage1,
-                                   FIPERequest::Stage2,          FIPERequest::Stage2B,        FIPERequest::Stage3,
-                                   FIPERequest::GenerateToneLUT, FIPERequest::Stage4};
+    constexpr uint32_t stages[] = {
+        FIPERequest::PreprocessStage, FIPERequest::StageAutoParam, FIPERequest::Stage1,
+        FIPERequest::Stage2,          FIPERequest::Stage2B,        FIPERequest::Stage3,
+        FIPERequest::GenerateToneLUT, FIPERequest::Stage4,         FIPERequest::GPUCombineStageParam};
     struct {
         StandInExecutor::Trouble trouble;
         int answer;
@@ -121,6 +124,7 @@ TEST_P(Engine, SurvivesTroubleInEveryStage) {
     for (uint32_t stage : stages) {
         for (auto [trouble, answer] : troubles) {
             SCOPED_TRACE(testing::Message() << "trouble " << trouble << " in stage " << stage);
+            user.record.bUseGpu = stage == FIPERequest::GPUCombineStageParam;
             StandInExecutor::Plan(stage, trouble);
             EngineUser::sm_Cancel = StandInExecutor::IsWaitingForever;
             EXPECT_EQ(user.Develop(MODE_PREVIEW), answer);
@@ -313,6 +317,7 @@ TEST_P(Engine, ShowsNoTraceOfWhatCameBefore) {
         {Field::usOrientation, [&] { record.usOrientation = static_cast<uint16_t>(draw(2) * 2 + 1); }},
         {Field::srColorExposure, [&] { record.srColorExposure.iNumerator = draw(3); }},
         {Field::srToneCurveDarks, [&] { record.srToneCurveDarks.iNumerator = draw(3); }},
+        {Field::bUseGpu, [&] { record.bUseGpu = static_cast<uint8_t>(draw(2)); }},
     };
     constexpr uint32_t modes[] = {MODE_PREVIEW, MODE_PREVIEW, MODE_PREVIEW, MODE_DEVELOP, MODE_OUTPUT_16};
     for (int sequence = 0; sequence < 10; ++sequence) {
@@ -328,7 +333,7 @@ TEST_P(Engine, ShowsNoTraceOfWhatCameBefore) {
             user.Develop(mode);
             EngineUser::sm_Cancel = nullptr;
             StandInExecutor::Plan(0, StandInExecutor::None);
-            const auto &first = settings[draw(13)], &second = settings[draw(13)];
+            const auto &first = settings[draw(14)], &second = settings[draw(14)];
             first.change();
             second.change();
             user.SendOnly({first.field, second.field});
@@ -340,6 +345,35 @@ TEST_P(Engine, ShowsNoTraceOfWhatCameBefore) {
     }
 }
 
+TEST_P(Engine, AsksTheGPUForTheStagesThatItCanRun) {
+    const std::vector<uint8_t> fresh = DevelopAfresh(MODE_PREVIEW);
+    auto runs = [] {
+        return std::pair(StandInExecutor::GetRunCount(FIPERequest::GPUCombineStageParam),
+                         StandInExecutor::GetRunCount(FIPERequest::Stage1));
+    };
+    const auto [onGPU, onProcessor] = runs();
+    user.record.bUseGpu = 1;
+    ASSERT_EQ(user.Develop(MODE_PREVIEW), 0);
+    EXPECT_EQ(user.output, fresh);
+    EXPECT_EQ(runs(), std::pair(onGPU + 1, onProcessor));
+    for (Field field : {Field::srColorExposure, Field::srColorSharpness}) {  // only the second concerns it
+        user.record.srColorExposure.iNumerator = user.record.srColorSharpness.iNumerator = 5;
+        user.SendOnly({field});
+        ASSERT_EQ(user.Develop(MODE_PREVIEW), 0);
+        EXPECT_EQ(runs(), std::pair(onGPU + 1 + (field == Field::srColorSharpness), onProcessor));
+    }
+
+    openCLApp.CleanContext();
+    PretendGPU().noDevice = true;
+    user.SendOnly({Field::srColorSharpness});
+    user.record.srColorSharpness.iNumerator = 3;
+    EXPECT_EQ(user.Develop(MODE_PREVIEW), 0);
+    EXPECT_EQ(runs(), std::pair(onGPU + 2, onProcessor + 1));
+    PretendGPU().noDevice = false;
+    user.record.pGpuInfo = nullptr;
+    EXPECT_EQ(user.Develop(MODE_PREVIEW), -2);
+}
+
 // The intermediates of real frames leave little of the lent memory.
 TEST_P(Engine, FindsRoomForFullFrames) {
     StartAgain();
@@ -349,6 +383,8 @@ TEST_P(Engine, FindsRoomForFullFrames) {
         camera.SendEverything();
         EXPECT_EQ(camera.Develop(mode), 0) << "mode " << mode;
     }
+    camera.record.bUseGpu = 1;
+    EXPECT_EQ(camera.Develop(MODE_OUTPUT_16), 0) << "on the GPU";
     StandInExecutor::Rest(false);
 }
 

@@ -54,6 +54,7 @@ EngineUser::EngineUser(EngineEntries entries, uint32_t dataFormat, SyntheticCame
     record.usCameraType = dataFormat >= 39 ? 24 : 23;
     record.usCroppedReadout = dataFormat >= 41;
     record.pCalibrationData = calibration.data();
+    record.pGpuInfo = &gpu;
     record.uiOption84 = 0;
     record.usWindowId = 1;
     SendEverything();

@@ -44,6 +44,7 @@ public:
     EngineEntries engine;
     SyntheticCamera camera;
     tagAdjustmentParameters record;
+    tagGPUInformation gpu = {};  // for records that ask for it
     std::vector<float> raw;
     std::vector<uint8_t> calibration;
     uint16_t capacityMiB = 0;

@@ -10,6 +10,7 @@
 #include "Library/lib_ImageProc/Src/FIPERequest.h"
 #include "Library/lib_Util/Src/FException.h"
 #include "Library/lib_Util/Src/Rationals.h"
+#include "tests/kit/Pictures.h"
 
 namespace {
 
@@ -200,6 +201,44 @@ void Run(FIPERequestZt7Stage3& r) {
     Spoil(r.m_pStage2BImage);
 }
 
+// What the stages make on the processor, in memory of its own.
+void Run(FIPERequestZt7GPUCombineStageParam& r) {
+    const auto run = [&r]<class Stage>(Stage stage) {
+        static_cast<FIPERequest&>(stage) = r;
+        Run(stage);
+    };
+    const int cols = r.m_pPreprocessImage->GetCols(), rows = r.m_pPreprocessImage->GetRows();
+    const int blueCols = r.m_pPreprocessedBlue->GetCols(), blueRows = r.m_pPreprocessedBlue->GetRows();
+    Picture<FPixelClassFlt32RGB> quiet(cols, rows), colors(cols, rows);
+    Picture<FPixelClass48RGB> whole(blueCols, blueRows);
+    Picture<FPixelClass16SMono> sharpL(blueCols, blueRows);
+
+    FIPERequestZt7Stage1 stage1;
+    stage1.m_pPreprocessImage = r.m_pPreprocessImage;
+    stage1.m_pStage1OutImage = &quiet;
+    run(stage1);
+    FIPERequestZt7Stage2 stage2;
+    stage2.m_pStage1Processed = &quiet;
+    stage2.m_pStage2OutImage = &colors;
+    run(stage2);
+    FIPERequestZt7Stage2B stage2B;
+    stage2B.m_pStage2Image = &colors;
+    stage2B.m_pSatMap = r.m_pSatMap;
+    stage2B.m_pPreprocessedBlue = r.m_pPreprocessedBlue;
+    stage2B.m_pPreprocessed = r.m_pPreprocessImage;
+    stage2B.m_pStage1Img = &quiet;
+    stage2B.m_pStage2BOutImage = &whole;
+    stage2B.m_pStage2ImageL = &sharpL;
+    run(stage2B);
+    FIPERequestZt7Stage3 stage3;
+    stage3.m_pStage2BImage = &whole;
+    stage3.m_pStage2ImageL = &sharpL;
+    stage3.m_pRtnxImage = r.m_pRtnxImage;
+    stage3.m_pOutImage = r.m_pOutImage;
+    stage3.m_pOutImageRtnx = r.m_pOutImageRtnx;
+    run(stage3);
+}
+
 void Run(FIPERequestZt7Stage4& r) {
     auto render = [&](auto* map, int shift) {
         Fill(map, [&](auto& p, int x, int y) {
@@ -299,6 +338,9 @@ FAsync::State StandInExecutor::Process(FIPERequest& request) {
             break;
         case FIPERequest::GenerateToneLUT:
             Run(static_cast<FIPERequestGenerateToneLUT&>(request));
+            break;
+        case FIPERequest::GPUCombineStageParam:
+            Run(static_cast<FIPERequestZt7GPUCombineStageParam&>(request));
             break;
         default:
             break;

@@ -224,10 +224,14 @@ public:
     FPixmap* m_pOutImage = nullptr;
 };
 
+// Stages 1 to 3 on the GPU, which keeps to itself what they hand to each other.
 class FIPERequestZt7GPUCombineStageParam : public FIPERequestOf<FIPERequest::GPUCombineStageParam> {
 public:
-    const FPixmapTemplate<FPixelClassFlt32RGB>* m_pPreprocessImage = nullptr;
-    const FPixmapTemplate<FPixelClassFlt32Mono>* m_pPreprocessedBlue = nullptr;
+    FPixmapTemplate<FPixelClassFlt32RGB>* m_pPreprocessImage = nullptr;  // used up, as the next one
+    FPixmapTemplate<FPixelClassFlt32Mono>* m_pPreprocessedBlue = nullptr;
+    const FPixmapTemplate<FPixelClass8Mono>* m_pSatMap = nullptr;
+    const FPixmapTemplate<FPixelClass8Mono>* m_pGhostMap = nullptr;  // the DRE map of the second engine
+    const FPixmapTemplate<FPixelClass16SMono>* m_pRtnxImage = nullptr;
     FPixmapTemplate<FPixelClass48RGB>* m_pOutImage = nullptr;
     FPixmapTemplate<FPixelClass16SMono>* m_pOutImageRtnx = nullptr;
 };

@@ -39,7 +39,7 @@ int FailureResult(uint32_t error, bool develop, bool gpu) {
             return -14;
         case ERROR_NO_QUICK_DISPLAY:
             return develop ? -17 : -1;
-        case ERROR_GPU_MEMORY:
+        case ERROR_GPU_PROGRAM:
             return gpu ? -18 : -1;
         case ERROR_GPU:
             return gpu ? -19 : -1;

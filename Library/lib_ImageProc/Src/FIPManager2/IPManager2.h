@@ -115,7 +115,9 @@ private:
     void TakePreprocessed();
     void TakeComposed(const ComposedCapture& capture);
     void TakeMeasured(const AutoAdjustValues& values);
+    bool PlaceStage1Inputs();
     bool PlaceStage2BImages();
+    void PlaceStage3Outputs();
     uint32_t StateAfterStage3() const;
     void Package(EImage image);
     [[noreturn]] void NotServed(const char* what);

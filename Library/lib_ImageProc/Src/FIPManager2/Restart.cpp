@@ -65,8 +65,10 @@ uint32_t IPManager2::LatestStart() const {
     uint32_t latest = kLatest[std::min<uint32_t>(m_pCurrentRequest->m_uiFirstStageClass, RESTART_NOTHING)];
     if (m_bComposed) latest = std::max<uint32_t>(latest, STATE_STAGE1);
     for (uint32_t state : {STATE_TONE_LUT, STATE_STAGE3, STATE_STAGE2B, STATE_STAGE2, STATE_STAGE1}) {
-        if (state > latest || !AreFound(GetNeeded(state))) continue;
-        return m_bGPUProcessing && state < STATE_TONE_LUT ? STATE_GPU_COMBINE : state;
+        if (state > latest) continue;
+        // The GPU runs stages 1 to 3 in one.
+        const bool onGPU = m_bGPUProcessing && state < STATE_TONE_LUT;
+        if (AreFound(GetNeeded(onGPU ? STATE_STAGE1 : state))) return onGPU ? STATE_GPU_COMBINE : state;
     }
     return PreprocessAgain();
 }
@@ -126,7 +128,7 @@ void IPManager2::TidyUp(uint32_t state) {
         return m_Pictures.CleanSurfaces();
     }
     const bool measures = state == STATE_AUTO_PARAMETERS;
-    if (measures) state = STATE_STAGE1;
+    if (measures || state == STATE_GPU_COMBINE) state = STATE_STAGE1;
     if (state < STATE_PREPROCESS || state > STATE_STAGE4) return;
     m_Pictures.CleanSurfaces();
     std::vector<EImage> needed = GetNeeded(state);

@@ -14,5 +14,3 @@ void IPManager2::priCompleteDefringeHue() { NotServed("The defringe hue"); }
 void IPManager2::priStageQuickDis_setup() { NotServed("Quick display"); }
 void IPManager2::priStageQuickDisPreprocessZt7() { NotServed("Quick display"); }
 void IPManager2::priWaitStageQuickDisPreprocessZt7() { NotServed("Quick display"); }
-void IPManager2::priStageGPUCombineProcess() { NotServed("The GPU path"); }
-void IPManager2::priWaitStageGPUCombineProcess() { NotServed("The GPU path"); }

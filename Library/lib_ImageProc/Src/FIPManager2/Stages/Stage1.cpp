@@ -2,15 +2,17 @@
 
 // Noise reduction of the colours, on the whole picture, a reduced one or a window.
 
+bool IPManager2::PlaceStage1Inputs() {
+    if (m_bComposed && !m_Pictures[EImage::QuickDisIn].m_bFound) m_Pictures.Restore(EImage::PreprocessOut);
+    if (m_Pictures[EImage::PreprocessOut].m_pObj) CreateQuickDisplayImage();
+    return PlaceInput(EImage::Stage1Input) && PlaceInput(EImage::Stage1Rtnx) &&
+           m_Pictures.Restore(EImage::PreprocessGhostMap);
+}
+
 void IPManager2::priStage1Process() {
     if (!StartStage(30)) return;
-    if (!m_bStagePrepared) {
-        if (m_bComposed && !m_Pictures[EImage::QuickDisIn].m_bFound) m_Pictures.Restore(EImage::PreprocessOut);
-        if (m_Pictures[EImage::PreprocessOut].m_pObj) CreateQuickDisplayImage();
-        if (!PlaceInput(EImage::Stage1Input) || !PlaceInput(EImage::Stage1Rtnx) ||
-            !m_Pictures.Restore(EImage::PreprocessGhostMap) || !m_Pictures.Carve(EImage::Stage1Out)) {
-            throw StageFailure{ERROR_MEMORY, "IPManager2::priStage1Process:Cache allocation failed."};
-        }
+    if (!m_bStagePrepared && !(PlaceStage1Inputs() && m_Pictures.Carve(EImage::Stage1Out))) {
+        throw StageFailure{ERROR_MEMORY, "IPManager2::priStage1Process:Cache allocation failed."};
     }
     if (!LockOutputs({EImage::Stage1Out}, false, "priStage1Process: waiting for someone else to process.\n")) return;
 

@@ -5,27 +5,32 @@
 
 // Local contrast, sharpening, grain, and the cut to the output's geometry.
 
+void IPManager2::PlaceStage3Outputs() {
+    if (!m_Pictures.Carve(EImage::Stage3Out)) {
+        throw StageFailure{ERROR_MEMORY, "IPManager2::priStage3ProcessZt6:Cache allocation failed on stg3Out image."};
+    }
+    if (!m_Pictures.Carve(EImage::Stage3Rtnx)) {
+        throw StageFailure{ERROR_MEMORY, "IPManager2::priStage3ProcessZt7:Cache allocation failed on rtnx image."};
+    }
+    FIPMCommon::AddLineBuffer(m_Pictures[EImage::Stage3Out].m_pObj, 5);
+    CacheImageRecord& record = m_Pictures.RecordOf(EImage::Stage3Out);
+    record.m_AutoAdjust = {};
+    record.m_rcValid = m_Geometry.m_rcCut;
+    record.m_szImage = m_Geometry.IsEnlarged() ? m_Pictures[EImage::Stage3Out].m_szImage : m_Geometry.m_szOutput;
+}
+
 void IPManager2::priStage3ProcessZt7() {
     if (!StartStage(75)) return;
     if (!m_bStagePrepared) {
-        auto require = [](bool placed, const char* message) {
-            if (!placed) throw StageFailure{ERROR_MEMORY, message};
-        };
-        require(m_Pictures.Restore(EImage::Stage2BOut) && m_Pictures.Restore(EImage::Stage2BSharpL) &&
-                    PlaceInput(EImage::Stage1Rtnx),
-                "IPManager2::priStage3ProcessZt7:Cache allocation failed.");
-        require(m_Pictures.Carve(EImage::Stage3Out),
-                "IPManager2::priStage3ProcessZt6:Cache allocation failed on stg3Out image.");
-        require(m_Pictures.Carve(EImage::Stage3Rtnx),
-                "IPManager2::priStage3ProcessZt7:Cache allocation failed on rtnx image.");
-        FIPMCommon::AddLineBuffer(m_Pictures[EImage::Stage3Out].m_pObj, 5);
+        if (!m_Pictures.Restore(EImage::Stage2BOut) || !m_Pictures.Restore(EImage::Stage2BSharpL) ||
+            !PlaceInput(EImage::Stage1Rtnx)) {
+            throw StageFailure{ERROR_MEMORY, "IPManager2::priStage3ProcessZt7:Cache allocation failed."};
+        }
+        PlaceStage3Outputs();
         const CacheImageRecord& from = m_Pictures.RecordOf(EImage::Stage2BOut);
         CacheImageRecord& record = m_Pictures.RecordOf(EImage::Stage3Out);
         std::copy(std::begin(from.m_adCarried), std::end(from.m_adCarried), record.m_adCarried);
         record.m_dSignalMaximum = from.m_dSignalMaximum;
-        record.m_AutoAdjust = {};
-        record.m_rcValid = m_Geometry.m_rcCut;
-        record.m_szImage = m_Geometry.IsEnlarged() ? m_Pictures[EImage::Stage3Out].m_szImage : m_Geometry.m_szOutput;
         m_Pictures.Consume(EImage::Stage2BOut);
     }
     if (!LockOutputs({EImage::Stage3Out}, false, "priStage3ProcessZt7: waiting for someone else to process.\n")) return;
