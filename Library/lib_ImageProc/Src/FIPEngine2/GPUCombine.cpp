@@ -1,3 +1,49 @@
+#include "Library/lib_ImageProc/Src/FIPEngine2/ColorShadingChange.h"
 #include "Library/lib_ImageProc/Src/FIPEngine2/StageHandlers.h"
+#include "Library/lib_ImageProc/Src/FIPEngine2/StageRecords.h"
+#include "Library/lib_OpenCLApp/Src/GPUMain.h"
+#include "Library/lib_Util/Src/FDebug.h"
 
-void priProcessZt7GPUCombineStage(FIPERequestZt7GPUCombineStageParam&) { RequestNotSupported(); }
+static GPUStageParams ParamsOf(const FIPERequestZt7GPUCombineStageParam& request) {
+    const FPixmap& image = *request.m_pPreprocessImage;
+    GPUStageParams params = {Stage1RecordOf(request), Stage2RecordOf(request), Stage2BRecordOf(request, true),
+                             Stage3RecordOf(request)};
+    params.stage1.m_uiHandlerValue = request.m_pGhostMap;
+    params.stage2.m_szImage = FSize(image.GetCols(), image.GetRows());
+    params.stage2.m_pDREMap = request.m_pGhostMap;
+    params.stage2B.m_pSatMapSrc = request.m_pSatMap;
+    return params;
+}
+
+// The device was ready when the request was set up, but what came between may have lost it.
+static void PrepareDevice(const FIPERequest& request) {
+    const auto& gpu = *static_cast<const tagGPUInformation*>(request.m_pParameters->pGpuInfo);
+    const int status = openCLApp.Prepare(gpu.platform_id, gpu.device_id, request.m_sGPULogPath);
+    if (status == 0) return;
+    openCLApp.Log("ERROR : GPU Process Error\n");
+    openCLApp.Log("status = %d\n", status);
+    throw GPUFailure{status};
+}
+
+void priProcessZt7GPUCombineStage(FIPERequestZt7GPUCombineStageParam& request) {
+    FDebugPrintf("************************* priProcessZt7GPUCombineStage ****************************************\n");
+    if (request.m_Status.m_bCancel) return;
+    if (const ColorShadingChange shading(request); shading) {
+        shading.Apply(*request.m_pPreprocessImage);
+        shading.Apply(*request.m_pPreprocessedBlue);
+    }
+    FrameStatistics frames = request.m_Frames;
+    frames.m_fSensorGain = request.m_Params.m_NoiseParams.m_fPGAGain;  // which the processor finds in its tables
+    try {
+        PrepareDevice(request);
+        Zt7MainFunction(openCLApp,
+                        {*request.m_pPreprocessImage, *request.m_pPreprocessedBlue, *request.m_pRtnxImage,
+                         *request.m_pOutImage, *request.m_pOutImageRtnx},
+                        ParamsOf(request), *request.m_pProfile, request.m_bMXD ? &frames : nullptr);
+    } catch (const GPUFailure& failure) {
+        if (failure.status == KernelFile::NOT_READABLE) {
+            throw StageFailure{ERROR_GPU_PROGRAM, "FIPEngine2: A program of the GPU is missing."};
+        }
+        throw StageFailure{ERROR_GPU, "FIPEngine2: The GPU failed."};
+    }
+}
