@@ -3,11 +3,10 @@
 
 // Balances white, and pulls bright pixels towards grey from `low` on, over `range`. With a digital gain the channels end
 // at levels of their own: then brightness is the median of their shares, and pixels that were rebuilt from other
-// channels count `rebuiltLevel` at least. Their map covers the picture, or the frame that a window was cut out of.
+// channels count `rebuiltLevel` at least. In their map the picture starts at `place.xy`, and a pixel takes `place.zw`.
 kernel void HighlightNeutralization(global float* out, global const float* in, global const uchar* rebuilt,
                                     float4 gains, float low, float range, float sensorGain, int byShare,
-                                    float4 clipLevels, float rebuiltLevel, int mapCols, int mapRows, uchar isWindow,
-                                    int left, int top) {
+                                    float4 clipLevels, float rebuiltLevel, int mapCols, int mapRows, float4 place) {
     const size_t i = PixelIndex();
     const float3 balanced = vload3(i, in) * gains.xyz, c = balanced * sensorGain;
     const float third = 0.33333334f, grey = c.z * third + (c.y * third + c.x * third);
@@ -16,9 +15,7 @@ kernel void HighlightNeutralization(global float* out, global const float* in, g
         const float3 share = balanced / clipLevels.xyz;
         brightness = max(min(share.x, share.y), min(max(share.x, share.y), share.z));
         if (mapCols > 0) {
-            const float2 at = isWindow ? (float2)(get_global_id(0) + left, get_global_id(1) + top)
-                                       : (float2)(get_global_id(0) * ((float)mapCols / get_global_size(0)),
-                                                  get_global_id(1) * ((float)mapRows / get_global_size(1)));
+            const float2 at = place.xy + (float2)(get_global_id(0), get_global_id(1)) * place.zw;
             const int2 last = (int2)(mapCols - 1, mapRows - 1);
             const int2 from = clamp(convert_int2(floor(at)), 0, last), to = clamp(convert_int2(ceil(at)), 0, last);
             global const uchar *upper = rebuilt + (size_t)from.y * mapCols, *lower = rebuilt + (size_t)to.y * mapCols;

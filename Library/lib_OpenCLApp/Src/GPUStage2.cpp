@@ -21,10 +21,11 @@ public:
         const HighlightLevels levels(m_Params, profile);
         const FPixmapTemplate<FPixelClass8Mono>* map = levels.m_bByShare ? m_Params.m_pDREMap : nullptr;
         const GPUBuffer rebuilt = map ? m_Device.Create(kKernel, "clMemDREMap", *map) : GPUBuffer();
+        const RebuiltMapPlace place(m_Params, m_Params.m_szImage);
         return Run(kKernel, "clMemHLNtzn", image, rebuilt, GPUColor(levels.m_cfGains), levels.m_fLow, levels.m_fRange,
                    levels.m_fSensorGain, int32_t{levels.m_bByShare}, GPUColor(levels.m_cfClipLevels),
                    levels.m_fRebuiltLevel, map ? map->GetCols() : 0, map ? map->GetRows() : 0,
-                   m_Params.m_bLoupe || m_Params.m_bZoom, m_Params.m_rcArea.GetLeft(), m_Params.m_rcArea.GetTop());
+                   GPUFloats<4>{place.m_fLeft, place.m_fTop, place.m_fCols, place.m_fRows});
     }
 
     GPUBuffer CorrectColors(const GPUBuffer& image) const {

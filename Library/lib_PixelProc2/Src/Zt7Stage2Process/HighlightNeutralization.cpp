@@ -26,19 +26,23 @@ HighlightLevels::HighlightLevels(const Zt7Stage2ProcParams& params, const Sensor
                       14000 / m_fSensorGain * m_cfGains.b};
 }
 
-HighlightNeutralization::HighlightNeutralization(const Zt7Stage2ProcParams& params, const SensorProfile& profile,
-                                                 FSize image)
-    : HighlightLevels(params, profile), m_pRebuiltMap(params.m_pDREMap), m_szImage(image) {
-    if (!m_bByShare || !m_pRebuiltMap) return;
+RebuiltMapPlace::RebuiltMapPlace(const Zt7Stage2ProcParams& params, FSize image) {
+    const FPixmapTemplate<FPixelClass8Mono>* map = params.m_pDREMap;
+    if (!map) return;
     const bool window = !params.m_bQuickDisplay && (params.m_bLoupe || params.m_bZoom);
     const FRect& place = window ? params.m_rcArea : params.m_rcInDREMap;
-    m_ptOrigin = FPoint(place.GetLeft(), place.GetTop());
+    m_fLeft = static_cast<float>(place.GetLeft());
+    m_fTop = static_cast<float>(place.GetTop());
     if (window) return;
-    const FSize size = place.IsEmpty() ? FSize(m_pRebuiltMap->GetCols(), m_pRebuiltMap->GetRows())
-                                       : FSize(place.GetCols(), place.GetRows());
-    m_fMapCols = static_cast<float>(size.GetCols()) / static_cast<float>(image.GetCols());
-    m_fMapRows = static_cast<float>(size.GetRows()) / static_cast<float>(image.GetRows());
+    const FSize size =
+        place.IsEmpty() ? FSize(map->GetCols(), map->GetRows()) : FSize(place.GetCols(), place.GetRows());
+    m_fCols = static_cast<float>(size.GetCols()) / static_cast<float>(image.GetCols());
+    m_fRows = static_cast<float>(size.GetRows()) / static_cast<float>(image.GetRows());
 }
+
+HighlightNeutralization::HighlightNeutralization(const Zt7Stage2ProcParams& params, const SensorProfile& profile,
+                                                 FSize image)
+    : HighlightLevels(params, profile), m_pRebuiltMap(params.m_pDREMap), m_szImage(image), m_InMap(params, image) {}
 
 bool HighlightNeutralization::FindRebuilt(int row, std::vector<int32_t>& rebuilt) const {
     if (!m_bByShare || !m_pRebuiltMap) return false;
@@ -46,14 +50,14 @@ bool HighlightNeutralization::FindRebuilt(int row, std::vector<int32_t>& rebuilt
     auto line = [&](float y) {
         return m_pRebuiltMap->GetRowPtr(std::clamp(static_cast<int>(y), 0, m_pRebuiltMap->GetRows() - 1));
     };
-    const float y = static_cast<float>(m_ptOrigin.GetY()) + static_cast<float>(row) * m_fMapRows;
+    const float y = m_InMap.m_fTop + static_cast<float>(row) * m_InMap.m_fRows;
     const FPixelClass8Mono *upper = line(std::floor(y)), *lower = line(std::ceil(y));
     auto isMarked = [](FPixelClass8Mono cell) { return cell != 0; };
     if (std::none_of(upper, upper + cols, isMarked) && std::none_of(lower, lower + cols, isMarked)) return false;
 
     rebuilt.assign(m_szImage.GetCols() + 8, 0);
     for (int i = 0; i < m_szImage.GetCols(); ++i) {
-        const float x = static_cast<float>(m_ptOrigin.GetX()) + static_cast<float>(i) * m_fMapCols;
+        const float x = m_InMap.m_fLeft + static_cast<float>(i) * m_InMap.m_fCols;
         const int left = std::clamp(static_cast<int>(std::floor(x)), 0, cols - 1);
         const int right = std::clamp(static_cast<int>(std::ceil(x)), 0, cols - 1);
         if (upper[left] || upper[right] || lower[left] || lower[right]) rebuilt[i] = -1;

@@ -25,6 +25,14 @@ struct HighlightLevels {
     float m_fRebuiltLevel;  // the least that a pixel counts which was rebuilt from other channels
 };
 
+// Where an image lies in the map of rebuilt pixels, and how much of it a pixel takes.
+struct RebuiltMapPlace {
+    RebuiltMapPlace(const Zt7Stage2ProcParams& params, FSize image);
+
+    float m_fLeft = 0, m_fTop = 0;
+    float m_fCols = 1, m_fRows = 1;
+};
+
 // Balances white, and pulls bright pixels towards grey: their channels clip one after the other, which would colour
 // them.
 class HighlightNeutralization : HighlightLevels {
@@ -39,6 +47,5 @@ public:
 private:
     const FPixmapTemplate<FPixelClass8Mono>* m_pRebuiltMap;
     FSize m_szImage;
-    FPoint m_ptOrigin;                     // of the image in the map
-    float m_fMapCols = 1, m_fMapRows = 1;  // of the map for one of the image
+    RebuiltMapPlace m_InMap;
 };
