@@ -172,3 +172,19 @@ double FPixelProc2::CalculateAutoAdjustValues(const AutoAdjustParams& params, co
     if (iOverrideBlock >= 0) brightness *= picture.m_fPointMean / std::max(0.01f, picture.m_fImageMean);
     return -std::log2(brightness);
 }
+
+AutoAdjustValues FPixelProc2::CalculateAutoAdjustValues(const AutoAdjustParams& params, const MeteredPicture& picture,
+                                                        bool useEVTable, std::span<const int16_t> percentiles,
+                                                        ComposedTones& tones) {
+    AutoAdjustValues values;
+    values.m_dExposure = CalculateAutoAdjustValues(params, picture, useEVTable);
+    tones.m_dBlackLevel = 0;
+    tones.m_dWhiteLevel = 4095;
+    auto part = [&](size_t i) { return std::max<double>(percentiles[i], 1) / tones.m_dWhiteLevel; };
+    tones.m_dRange = params.m_dWhiteLevel * std::exp2(-values.m_dExposure) * part(79);
+    const double middle = part(39) / 0.4;
+    values.m_dContrast = std::log2(7 * part(15) / part(63));
+    values.m_dHighlight = std::log2(0.9 * middle / part(75));
+    values.m_dShadow = std::log2(part(3) / (0.05 * middle));
+    return values;
+}

@@ -49,5 +49,8 @@ struct MeteredPicture {
     bool m_bFlashCheck = false;  // dim light alone tells a flash
 };
 double CalculateAutoAdjustValues(const AutoAdjustParams& params, const MeteredPicture& picture, bool useEVTable);
+// With the other sliders and the tones, from 80 percentiles of a picture of 12 bits. No stage needs it.
+AutoAdjustValues CalculateAutoAdjustValues(const AutoAdjustParams& params, const MeteredPicture& picture,
+                                           bool useEVTable, std::span<const int16_t> percentiles, ComposedTones& tones);
 
 }  // namespace FPixelProc2

@@ -92,6 +92,17 @@ TEST(AutoAdjustValues, ExposureFromWhatTheCameraMetered) {
         params.m_dCaptureEV = c.capture, params.m_dExpEstimate = c.compensation;
         EXPECT_NEAR(CalculateAutoAdjustValues(params, c.picture, false), c.exposure, 1e-6) << (&c - cases);
     }
+    // The other sliders follow from the picture's levels, its middle at 0.4.
+    params.m_dCaptureEV = 7, params.m_dExpEstimate = 0, params.m_dWhiteLevel = 14000;
+    std::vector<int16_t> levels(80, 819);
+    levels[79] = 2 * 819;
+    ComposedTones tones;
+    const AutoAdjustValues values = CalculateAutoAdjustValues(params, {}, false, levels, tones);
+    EXPECT_NEAR(values.m_dExposure, 2, 1e-6);
+    EXPECT_NEAR(values.m_dContrast, std::log2(7), 1e-6);
+    EXPECT_NEAR(values.m_dHighlight, std::log2(2.25), 1e-6);
+    EXPECT_NEAR(values.m_dShadow, 3, 1e-6);
+    EXPECT_NEAR(tones.m_dRange, 14000 / 4 * 0.4, 1e-6);
     // By the table, readings are rounded to hundredths: 65 is 0.13.
     params.m_dAESensorMean = 65, params.m_dCaptureEV = 0.13, params.m_dExpEstimate = 0;
     params.m_dEstimatedISOFlashAmbient = -9;
