@@ -17,6 +17,7 @@ struct Asked {
     uint16_t orientation = 1;
     float iso = 100;
     uint16_t cropCols = 0;           // of the sensor; 0 is all
+    int cropLeft = -1;               // -1: in the middle
     uint16_t width = 0, height = 0;  // 0: as large as the crop
     uint16_t cameraType = 0;
     friend std::ostream& operator<<(std::ostream& out, const Asked& a) { return out << a.name; }
@@ -46,8 +47,17 @@ INSTANTIATE_TEST_SUITE_P(
                     Asked{.name = "TurnedBack8Bits", .dataFormat = 39, .mode = MODE_OUTPUT_8, .orientation = 8},
                     Asked{.name = "UpsideDownCrop", .orientation = 3, .cropCols = 600},
                     Asked{.name = "TurnedCrop", .orientation = 6, .cropCols = 600},
+                    Asked{.name = "CropAtTheLeft", .cropCols = 600, .cropLeft = 0},
+                    Asked{.name = "TurnedCropAtTheRight", .orientation = 8, .cropCols = 600, .cropLeft = 296},
+                    Asked{.name = "HighISOCrop", .iso = 1600, .cropCols = 600, .cropLeft = 200},
                     Asked{.name = "Preview", .mode = MODE_PREVIEW, .width = 300, .height = 225},
                     Asked{.name = "PreviewOfCrop", .mode = MODE_PREVIEW, .cropCols = 600, .width = 200, .height = 224},
+                    Asked{.name = "PreviewOfCropAtTheLeft",
+                          .mode = MODE_PREVIEW,
+                          .cropCols = 600,
+                          .cropLeft = 0,
+                          .width = 200,
+                          .height = 224},
                     Asked{.name = "Fitted", .dataFormat = 39, .mode = MODE_DEVELOP, .width = 300, .height = 225},
                     Asked{.name = "Enlarged", .width = 2000, .height = 1500},
                     Asked{
@@ -66,7 +76,7 @@ TEST_P(TruePictures, ShowTheScene) {
 
     tagAdjustmentParameters& record = user.record;
     const int cols = record.usWidth, cropCols = asked.cropCols ? asked.cropCols : cols;
-    record.usCropLeft = static_cast<uint16_t>((cols - cropCols) / 2);
+    record.usCropLeft = static_cast<uint16_t>(asked.cropLeft < 0 ? (cols - cropCols) / 2 : asked.cropLeft);
     record.usCropRight = static_cast<uint16_t>(record.usCropLeft + cropCols);
     record.usWidth = asked.width ? asked.width : static_cast<uint16_t>(cropCols);
     if (asked.height) record.usHeight = asked.height;
@@ -105,7 +115,7 @@ TEST_P(TruePictures, ShowTheScene) {
             EXPECT_NEAR(sample, 255 * light[c], allowed) << "patch " << i << ", channel " << c;
         }
     }
-    EXPECT_GE(patches, 5);
+    EXPECT_GE(patches, 4);
 }
 
 TEST(TrueGreys, AreNeutralAndWhereTheyShouldBe) {

@@ -136,10 +136,10 @@ void WorkGeometry::ChooseFrame(const FIPManagerRequest& request, const RequestSe
     int missingRows = active.GetRows() - (m_rcTrim.GetRows() + s - 1) / s;
     m_bTrimGrown = missingRows != 0 || missingCols != 0;
     auto [rows, cols] = std::minmax({m_szOutput.GetCols(), m_szOutput.GetRows()});
-    double addedCols = missingCols * (static_cast<double>(cols) / m_rcTrim.GetCols() * s);
-    double addedRows = missingRows * (static_cast<double>(rows) / m_rcTrim.GetRows() * s);
-    CalcReducedRects(keep, active, FSize(cols + Round(addedCols), rows + Round(addedRows)), m_rcReducedKeep,
-                     m_rcReducedActive);
+    const double scaleX = static_cast<double>(cols) / m_rcTrim.GetCols();
+    const double scaleY = static_cast<double>(rows) / m_rcTrim.GetRows();
+    const int addedCols = Round(missingCols * s * scaleX), addedRows = Round(missingRows * s * scaleY);
+    CalcReducedRects(keep, active, FSize(cols + addedCols, rows + addedRows), m_rcReducedKeep, m_rcReducedActive);
     // More than the work grid has cannot be seen, and there is no memory for it: a narrow crop comes out smaller.
     double excess = std::max(static_cast<double>(m_rcReducedKeep.GetCols()) / keep.GetCols(),
                              static_cast<double>(m_rcReducedKeep.GetRows()) / keep.GetRows());
@@ -148,8 +148,8 @@ void WorkGeometry::ChooseFrame(const FIPManagerRequest& request, const RequestSe
                            std::max(static_cast<int>(m_szOutput.GetRows() / excess), 1));
         return ChooseFrame(request, settings);
     }
-    int left = Round(m_rcReducedActive.GetLeft() + addedCols * 0.5);
-    int top = Round(m_rcReducedActive.GetTop() + addedRows * 0.5);
+    const int left = m_rcReducedActive.GetLeft() + std::min(Round(m_rcTrim.GetLeft() * scaleX), addedCols);
+    const int top = m_rcReducedActive.GetTop() + std::min(Round(m_rcTrim.GetTop() * scaleY), addedRows);
     m_rcTrim = FRect(left, top, left + cols, top + rows);
     m_szReduced = m_szSharpL = SizeOf(m_rcReducedKeep);
 }

@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "Library/lib_ImageProc/Src/FIPEngine2/CPUMarker.h"
 #include "Library/lib_ImageProc/Src/FIPEngine2/StageHandlers.h"
 #include "Library/lib_ImageProc/Src/FIPEngine2/StageRecords.h"
@@ -13,16 +15,18 @@ namespace {
 FSize SizeOf(const FRect& r) { return {r.GetCols(), r.GetRows()}; }
 FSize Swapped(const FSize& s) { return {s.GetRows(), s.GetCols()}; }
 
-// Where the picture lies in the frame. Of a crop the caller tells the size as it is seen; it lies in the middle.
+// Where the picture, or the crop that is asked for, lies in the frame. The crop of a turned picture comes with rows and
+// columns exchanged. One that reaches out of the picture is moved into it.
 FRect PictureOf(const RequestSettings& settings, const WorkGeometry& geometry) {
     if (settings.m_bReducedImageProc) return geometry.m_bTrimGrown ? geometry.m_rcTrim : geometry.m_rcReducedActive;
     const FRect& active = geometry.m_rcActive;
-    FSize size = SizeOf(geometry.m_rcTrim);
-    if (settings.m_uiRotate % 180 != 0) size = Swapped(size);
-    const int restCols = active.GetCols() - size.GetCols(), restRows = active.GetRows() - size.GetRows();
-    if (geometry.m_rcTrim.IsEmpty() || restCols < 0 || restRows < 0) return active;
-    const int left = active.GetLeft() + restCols / 2, top = active.GetTop() + restRows / 2;
-    return {left, top, left + size.GetCols(), top + size.GetRows()};
+    FRect crop = geometry.m_rcTrim;
+    if (settings.m_uiRotate % 180 != 0) crop = {crop.GetTop(), crop.GetLeft(), crop.GetBottom(), crop.GetRight()};
+    const int restCols = active.GetCols() - crop.GetCols(), restRows = active.GetRows() - crop.GetRows();
+    if (crop.IsEmpty() || restCols < 0 || restRows < 0) return active;
+    const int left = active.GetLeft() + std::clamp(crop.GetLeft(), 0, restCols);
+    const int top = active.GetTop() + std::clamp(crop.GetTop(), 0, restRows);
+    return {left, top, left + crop.GetCols(), top + crop.GetRows()};
 }
 
 void SetGeometry(const FIPERequest& request, Zt7Stage3ProcParams& params) {

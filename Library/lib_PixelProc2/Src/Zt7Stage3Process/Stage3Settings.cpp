@@ -9,19 +9,13 @@ using Params = Zt7Stage3ProcParams;
 
 bool IsNoisy(const Params& params) { return params.m_fISOGain >= 8; }
 
-// Binning has drawn the picture together towards the corner of what the sensor sees. Where the active image begins at
-// that corner in one direction, its shape tells which side stays.
+// Binning has drawn the picture together towards the corner of what the sensor sees.
 FRect BinnedActiveImage(const Params& params) {
     const FRect& active = params.rActiveImage;
     const auto binning = static_cast<float>(params.m_uiFrameCount);
     auto binned = [binning](int length) { return static_cast<int>(static_cast<float>(length) / binning); };
     const int x0 = params.m_rcZoomRect.GetLeft(), y0 = params.m_rcZoomRect.GetTop();
-    int left = x0 + binned(active.GetLeft() - x0), top = y0 + binned(active.GetTop() - y0);
-    if (active.GetLeft() == x0 || active.GetTop() == y0) {
-        const float shape = static_cast<float>(active.GetCols()) / static_cast<float>(active.GetRows());
-        if (shape > 1.49) left = active.GetLeft();
-        if (shape <= 1.77) top = active.GetTop();
-    }
+    const int left = x0 + binned(active.GetLeft() - x0), top = y0 + binned(active.GetTop() - y0);
     return {left, top, left + binned(active.GetCols()), top + binned(active.GetRows())};
 }
 

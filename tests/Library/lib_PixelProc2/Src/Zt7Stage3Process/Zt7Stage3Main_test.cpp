@@ -84,6 +84,11 @@ TEST_F(Stage3, FindsBinnedPictures) {
     SetOutput(70, 52);
     Run();
     ExpectPlace(30, 20, 38, 26);
+
+    m_Params.rActiveImage = FRect(6, 44, 126, 116);  // a crop at the left edge
+    SetOutput(60, 36);
+    Run();
+    ExpectPlace(30, 20, 36, 44);
 }
 
 TEST_F(Stage3, WindowsHaveNoFrame) {
