@@ -135,7 +135,8 @@ void WorkGeometry::ChooseFrame(const FIPManagerRequest& request, const RequestSe
     int missingCols = active.GetCols() - (m_rcTrim.GetCols() + s - 1) / s;
     int missingRows = active.GetRows() - (m_rcTrim.GetRows() + s - 1) / s;
     m_bTrimGrown = missingRows != 0 || missingCols != 0;
-    auto [rows, cols] = std::minmax({m_szOutput.GetCols(), m_szOutput.GetRows()});
+    const FSize output = settings.m_uiRotate % 180 == 0 ? m_szOutput : Swapped(m_szOutput);
+    const int cols = output.GetCols(), rows = output.GetRows();
     const double scaleX = static_cast<double>(cols) / m_rcTrim.GetCols();
     const double scaleY = static_cast<double>(rows) / m_rcTrim.GetRows();
     const int addedCols = Round(missingCols * s * scaleX), addedRows = Round(missingRows * s * scaleY);
@@ -143,7 +144,7 @@ void WorkGeometry::ChooseFrame(const FIPManagerRequest& request, const RequestSe
     // More than the work grid has cannot be seen, and there is no memory for it: a narrow crop comes out smaller.
     double excess = std::max(static_cast<double>(m_rcReducedKeep.GetCols()) / keep.GetCols(),
                              static_cast<double>(m_rcReducedKeep.GetRows()) / keep.GetRows());
-    if (excess > 1 && rows > 1) {
+    if (excess > 1 && std::min(cols, rows) > 1) {
         m_szOutput = FSize(std::max(static_cast<int>(m_szOutput.GetCols() / excess), 1),
                            std::max(static_cast<int>(m_szOutput.GetRows() / excess), 1));
         return ChooseFrame(request, settings);

@@ -42,12 +42,14 @@ TEST(WorkGeometry, DevelopsAPreviewSoLargeThatItsCropFits) {
         FRect crop;
         FSize frame;
         FRect active, trim;
+        uint16_t orientation = 1;
     } const cases[] = {
         {37, {2712, 1808}, all, {2944, 1888}, {108, 40, 2820, 1848}, {108, 40, 2820, 1848}},
         {37, {1356, 904}, {}, {1472, 944}, {54, 20, 1410, 924}, {54, 20, 1410, 924}},
-        {37, {904, 1356}, all, {1472, 944}, {54, 20, 1410, 924}, {54, 20, 1410, 924}},
+        {37, {904, 1356}, all, {1472, 944}, {54, 20, 1410, 924}, {54, 20, 1410, 924}, 6},
         {37, {1808, 1808}, {904, 0, 4520, 3616}, {2944, 1888}, {108, 40, 2820, 1848}, {560, 40, 2368, 1848}},
         {37, {1808, 1808}, {1808, 0, 5424, 3616}, {2944, 1888}, {108, 40, 2820, 1848}, {1012, 40, 2820, 1848}},
+        {37, {600, 900}, {0, 904, 1808, 3616}, {1954, 1254}, {73, 27, 1873, 1227}, {73, 327, 673, 1227}},
         {37, {2712, 1808}, {0, 0, 65535, 65535}, {2944, 1888}, {108, 40, 2820, 1848}, {108, 40, 2820, 1848}},
         {39, {679, 452}, {0, 0, 6192, 4128}, {730, 490}, {26, 19, 705, 471}, {26, 19, 705, 471}},
     };
@@ -56,6 +58,7 @@ TEST(WorkGeometry, DevelopsAPreviewSoLargeThatItsCropFits) {
         AskedPicture s(c.dataFormat, MODE_PREVIEW);
         s.request.m_szOutput = c.output;
         s.request.m_rcCrop = c.crop;
+        s.record.usOrientation = c.orientation;
         ASSERT_EQ(s.Take(), 0u);
         EXPECT_EQ(s.geometry.m_szOutput, c.output);
         EXPECT_EQ(s.geometry.m_szReduced, c.frame);
