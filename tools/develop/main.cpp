@@ -7,9 +7,11 @@
 #include <cstring>
 #include <filesystem>
 #include <fstream>
+#include <optional>
 #include <stdexcept>
 
 #include "VRF_ReadLib/cross/CameraCodes.h"
+#include "VRF_ReadLib/cross/DialogFacts.h"
 #include "VRF_ReadLib/cross/ImageProcess.h"
 #include "platform/document/ColorProfile.h"
 #include "platform/document/SaveDocument.h"
@@ -29,13 +31,13 @@ constexpr char Usage[] =
     "picture first.\n"
     "  --base NAME      start from the camera's defaults, from what it was set to (as it is without this option), or\n"
     "                   from the adjustments saved in the file\n"
-    "  --fill-light N   brightens the shadows; -2 to 2\n"
+    "  --fill-light N   brightens the shadows; -2 to 2, without this option as the adjustments have it\n"
     "  --import         choose the file and its settings in the windows of the plug-in, as in an image editor\n";
 
 struct Options {
     std::string file;
     int base = E_BASE_CAPTURE;
-    float fillLight = 0;
+    std::optional<float> fillLight;
 };
 
 // A folder of its own for what lives as long as the program.
@@ -69,9 +71,10 @@ Options Read(int count, char** arguments) {
             ++i;
         } else if (argument == "--fill-light") {
             char* end = nullptr;
-            options.fillLight = std::strtof(value.c_str(), &end);
-            if (value.empty() || *end || !(options.fillLight >= -2 && options.fillLight <= 2))
+            const float fillLight = std::strtof(value.c_str(), &end);
+            if (value.empty() || *end || !(fillLight >= -2 && fillLight <= 2))
                 throw std::invalid_argument("--fill-light takes a number from -2 to 2");
+            options.fillLight = fillLight;
             ++i;
         } else if (argument.starts_with("-") || !options.file.empty()) {
             throw std::invalid_argument("what does " + argument + " mean?");
@@ -169,7 +172,9 @@ void Run(Options options) {
     if (const int answer = driver.setFile(options.file))
         throw std::runtime_error(options.file + " cannot be opened: " + WhyNot(answer));
     driver.progress = ShowProgress;
-    const int answer = driver.process(options.base, options.fillLight, E_DEVELOP_16BIT);
+    const int tenths = getInitialFillLight(driver.file(), options.base);
+    const float fillLight = options.fillLight.value_or(static_cast<float>(tenths) / 10);
+    const int answer = driver.process(options.base, fillLight, E_DEVELOP_16BIT);
     if (isatty(STDERR_FILENO)) std::fputs("\r                  \r", stderr);
     if (answer) throw std::runtime_error(options.file + " cannot be developed.");
 
