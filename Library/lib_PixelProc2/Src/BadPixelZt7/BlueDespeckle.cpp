@@ -149,7 +149,7 @@ void DespeckleBlueZt7(Plane& plane, const NoiseModelOf<double>& noise, float thr
     PullIntoRange(plane, [&](const Block& block, Float8, Float8 distance) {
         const Int8 outside = distance > 0;
         if (!Any8(outside)) return outside;
-        return outside & (threshold * Sqrt8(CalculateNoiseVar(block.v, noise, frames)) < distance);
+        return outside & (threshold * Sqrt8(CalculateNoiseVar(Max8(block.v, Float8{}), noise, frames)) < distance);
     });
 }
 

@@ -49,6 +49,7 @@ TEST(BlueDespeckle, PullsSpecksOfTheWholePlaneByTheirNoise) {
         {1010, Plain, nullptr, nullptr, 1010}, {1028, Gains, &ones, nullptr, 1000},
         {1028, Gains, &halves, nullptr, 1028},  // the noise of a level of 514, for a distance of 14
         {1100, Frames, nullptr, none, 1000},   {1028, Frames, nullptr, first, 1000},
+        {-400, Frames, nullptr, first, 1000},  // below black the noise is that of black
         {1028, Frames, nullptr, third, 1028},  // twice the noise of 514
         {1040, Frames, nullptr, third, 1000},
     };
