@@ -86,10 +86,14 @@ void PullIntoRange(Plane& plane, const IsSpeck& isSpeck) {
 constexpr float kDark = 576, kDarker = 288, kLimit = 16383;
 
 void NarrowInTheDark(const Block& block, Range& range) {
-    Float8 darkest = Min8(range.low, block.v);
-    range.high = Min8(range.high, AllFloat8(kLimit));
-    range.low = Max8(range.low, AllFloat8(-kLimit));
-    if (!Any8(darkest < kDark)) return;
+    const Float8 darkest = Min8(range.low, block.v), limit = AllFloat8(kLimit);
+    const Int8 dark = darkest < kDark, darker = darkest < kDarker;
+    // Elsewhere levels end at the limit, also for a dark pixel among brighter ones.
+    const Range light = {Min8(range.high, limit), Max8(Min8(range.low, limit), -limit)};
+    if (!Any8(dark)) {
+        range = light;
+        return;
+    }
 
     Float8 high[3] = {AllFloat8(-FLT_MAX), AllFloat8(-FLT_MAX), AllFloat8(-FLT_MAX)};
     Float8 low[3] = {AllFloat8(FLT_MAX), AllFloat8(FLT_MAX), AllFloat8(FLT_MAX)};
@@ -107,9 +111,8 @@ void NarrowInTheDark(const Block& block, Range& range) {
             }
         }
     }
-    Int8 dark = darkest < kDark, darker = darkest < kDarker;
-    range.high = dark ? Min8(range.high, darker ? high[2] : high[1]) : range.high;
-    range.low = dark ? Max8(range.low, darker ? low[2] : low[1]) : range.low;
+    range.high = dark ? Min8(range.high, darker ? high[2] : high[1]) : light.high;
+    range.low = dark ? Max8(range.low, darker ? low[2] : low[1]) : light.low;
 }
 
 }  // namespace

@@ -8,10 +8,14 @@ using namespace FPixelProc2;
 
 TEST(BlueDespeckle, EqualsThePlainLoopInsideAnArea) {
     int changed = 0;
-    for (double level : {150.0, 400.0, 800.0, 16300.0}) {
+    // The last specks leave dark pixels beside some beyond the limit of 16383.
+    constexpr struct {
+        double level, speck;
+    } pictures[] = {{150, 300}, {400, 300}, {800, 300}, {16300, 300}, {500, 60000}};
+    for (const auto& p : pictures) {
         for (FRect area : {FRect(0, 0, 40, 60), FRect(5, 10, 9, 45), FRect(12, 12, 11, 20)}) {
-            SCOPED_TRACE(testing::Message() << level << " " << area.GetLeft());
-            auto paint = [&] { return Paint<FPixelClassFlt32Mono>(71, 103, Specks(level, 30, 300)); };
+            SCOPED_TRACE(testing::Message() << p.level << " " << area.GetLeft());
+            auto paint = [&] { return Paint<FPixelClassFlt32Mono>(71, 103, Specks(p.level, 30, p.speck)); };
             const auto before = paint(), expected = paint();
             plain::DespeckleBlue(expected, kBluePlaneNoise,
                                  {2 * area.GetLeft(), 2 * area.GetTop(), 2 * area.GetRight(), 2 * area.GetBottom()});

@@ -58,6 +58,7 @@ inline void DespeckleBlue(const Blue& plane, const NoiseModel& noise, FRect area
             float high = close[7], low = close[0], darkest = std::min(low, v);
             if (darkest >= 576) {
                 high = std::min(high, 16383.0f);
+                low = std::min(low, 16383.0f);
             } else {
                 std::vector<float> ring = Around(2, at);
                 size_t rank = darkest < 288 ? 2 : 1;
