@@ -20,7 +20,7 @@ void Write(Changes<Pixel>& changes) {
 
 // For filters that change few pixels of a picture: runs `filter(planes, y, changes)` for rows side by side, without a
 // second picture. Whatever was changed already, the planes show the picture as it was, `reach` rows and columns around
-// a row.
+// a row. Changes lie in that row or in the one below.
 template <class Pixel, class Filter>
 void FilterInPlace(const FPixmapTemplate<Pixel>& picture, int firstRow, int lastRow, int reach, const Filter& filter) {
     constexpr int kRowsAtOnce = 32;  // their planes stay in the cache
@@ -34,7 +34,8 @@ void FilterInPlace(const FPixmapTemplate<Pixel>& picture, int firstRow, int last
             int bottom = std::min(top + kRowsAtOnce - 1, end);
             PaddedPlanes planes(picture, top, bottom, reach, reach);
             Write(inside);
-            for (int y = top; y <= bottom; ++y) filter(planes, y, y < first + reach || y > end - reach ? edge : inside);
+            for (int y = top; y <= bottom; ++y)
+                filter(planes, y, y < first + reach || y >= end - reach ? edge : inside);
         }
         Write(inside);
         std::lock_guard guard(lock);

@@ -8,7 +8,7 @@ using namespace FPixelProc2;
 
 TEST(DarkPairs, AreFoundAndFilledAsByThePlainLoop) {
     int changed = 0;
-    for (FSize size : {FSize(75, 117), FSize(14, 14), FSize(7, 7), FSize(9, 4)}) {
+    for (FSize size : {FSize(75, 117), FSize(20, 1500), FSize(14, 14), FSize(7, 7), FSize(9, 4)}) {
         auto paint = [&] {
             auto plane = Paint<FPixelClassFlt32Mono>(size.GetCols(), size.GetRows(), Noise(1000, 1030));
             Noise random(0, 1, 3);
