@@ -7,8 +7,7 @@
 namespace {
 
 GPUBuffer CreatePlane(const GPUStage& stage, const char* kernel, const char* name, const FSize& size) {
-    return stage.Create(kernel, name,
-                        sizeof(float) * static_cast<size_t>(size.GetCols()) * static_cast<size_t>(size.GetRows()));
+    return stage.Create<FPixelClassFlt32Mono>(kernel, name, size);
 }
 
 // The four parts of the picture that a level of the wavelet takes apart.

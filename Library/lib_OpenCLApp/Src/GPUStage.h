@@ -40,9 +40,13 @@ public:
     GPUBuffer Create(const char* kernel, const char* name, size_t bytes) const;
     GPUBuffer Create(const char* kernel, const char* name, const void* data, size_t bytes) const;
     template <class Pixel>
+    GPUBuffer Create(const char* kernel, const char* name, const FSize& size) const {  // for a picture
+        return Create(kernel, name,
+                      sizeof(Pixel) * static_cast<size_t>(size.GetCols()) * static_cast<size_t>(size.GetRows()));
+    }
+    template <class Pixel>
     GPUBuffer Create(const char* kernel, const char* name, const FPixmapTemplate<Pixel>& image) const {
-        const size_t pixels = static_cast<size_t>(image.GetCols()) * static_cast<size_t>(image.GetRows());
-        GPUBuffer buffer = Create(kernel, name, sizeof(Pixel) * pixels);
+        GPUBuffer buffer = Create<Pixel>(kernel, name, FSize(image.GetCols(), image.GetRows()));
         Move(buffer, image.GetCols(), {}, image, true);
         return buffer;
     }

@@ -1,6 +1,6 @@
 #include <cmath>
 
-#include "Library/lib_OpenCLApp/Src/GPUFrames.h"
+#include "Library/lib_OpenCLApp/Src/GPUNoise.h"
 #include "Library/lib_OpenCLApp/Src/GPUStages.h"
 #include "Library/lib_PixelProc2/Src/Work/MemInfo.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/GhostColorRemoval.h"
@@ -17,20 +17,15 @@ namespace {
 
 constexpr FColorFloat kNoGains(1);
 
-GPUFloats<4> GPUNoise(const NoiseModelOf<double>& noise) {
-    return {static_cast<float>(noise.c0), static_cast<float>(noise.c1), static_cast<float>(noise.c2), 0};
-}
-
 // The stage at work on pictures of one size.
 struct Level {
     const GPUStage& stage;
     FSize size;
 
     Level(const GPUStage& s, const Picture& picture) : stage(s), size(picture.GetCols(), picture.GetRows()) {}
-    GPUBuffer Create(const char* kernel, const char* name, size_t channels = 3) const {
-        return stage.Create(
-            kernel, name,
-            sizeof(float) * channels * static_cast<size_t>(size.GetCols()) * static_cast<size_t>(size.GetRows()));
+    template <class Pixel = FPixelClassFlt32RGB>
+    GPUBuffer Create(const char* kernel, const char* name) const {
+        return stage.Create<Pixel>(kernel, name, size);
     }
     template <class... Args>
     void Run(const char* kernel, const Args&... args) const {
@@ -51,7 +46,7 @@ GPUBuffer AverageColors(const Level& level, const GPUBuffer& image, const Pass& 
     GPUBuffer yuv = level.Create("RGB2YUV_WB", "clMemYUVIn");
     level.Run("RGB2YUV_WB", yuv, image, gains);
     const GPUBuffer guide = level.Create("BlendYUVWithRGB", "clMemRGBYUVBlend"),
-                    marks = level.Create("BlendYUVWithRGB", "clMemBlendMap", 1);
+                    marks = level.Create<FPixelClassFlt32Mono>("BlendYUVWithRGB", "clMemBlendMap");
     level.Run("BlendYUVWithRGB", guide, marks, yuv, image, red, green, blue, gains, darkest);
 
     const auto mixed = [](int row) {
@@ -69,7 +64,7 @@ GPUBuffer AverageColors(const Level& level, const GPUBuffer& image, const Pass& 
 // The processor does the second half: there each pixel waits for the one before it.
 void SmoothFlatPlaces(const Level& level, GPUBuffer& colors, const GPUBuffer& image, const Pass& pass,
                       MEM_INFO& memory) {
-    const GPUBuffer flat = level.Create("CreateEdgeMap", "clMemEdgeMap", 1);
+    const GPUBuffer flat = level.Create<FPixelClassFlt32Mono>("CreateEdgeMap", "clMemEdgeMap");
     level.Run("CreateEdgeMap", flat, image, GPUNoise(pass.noise.r), GPUNoise(pass.noise.g), GPUNoise(pass.noise.b),
               kFlatNoise, kFlatWindow);
     Scratch scratch(memory);
@@ -88,9 +83,7 @@ void RemoveGhostColors(const Level& level, const GPUBuffer& colors, const Zt7Sta
     const int cols = map.GetCols(), rows = map.GetRows();
     const FSize places(cols / kGhostColStep + 2, rows / kGhostRowStep + 2);
     const GPUBuffer ghosts = level.stage.Create("NagativeClip", "clMemGhostMap", map);
-    const GPUBuffer density = level.stage.Create(
-        "NagativeClip", "clMemBlendEdgeMap",
-        sizeof(float) * static_cast<size_t>(places.GetCols()) * static_cast<size_t>(places.GetRows()));
+    const GPUBuffer density = level.stage.Create<FPixelClassFlt32Mono>("NagativeClip", "clMemBlendEdgeMap", places);
     level.stage.Run("NagativeClip", places, density, ghosts, cols, rows, kGhostColStep, kGhostRowStep);
     level.Run("GhostColorRemoval", colors, density, GPUColor(params.m_cfWhiteBalanceGains), kGhostCast, cols, rows,
               kGhostColStep, kGhostRowStep, params.m_bZoom || params.m_bLoupe, params.m_rcArea.GetLeft(),
@@ -133,7 +126,7 @@ GPUBuffer ReduceSingle(OpenCLApp& app, const Picture& image, const Zt7Stage1Proc
     };
     const auto blend = [&](const Level& level, const GPUBuffer& fine, const GPUBuffer& coarse) {
         if (highISO) return level.Run("BlendOutput", fine, coarse);
-        const GPUBuffer texture = level.Create("WeightFilter_CreateEdgeMap", "clMemBlendEdgeMap", 1);
+        const GPUBuffer texture = level.Create<FPixelClassFlt32Mono>("WeightFilter_CreateEdgeMap", "clMemBlendEdgeMap");
         level.Run("WeightFilter_CreateEdgeMap", texture, fine);
         const GPUBuffer original = stage.Create("WeightFilter", "clMemChromaIn", image);
         level.Run("WeightFilter", fine, texture, coarse, original, GPUColor(params.m_cfUnitColor));

@@ -67,19 +67,16 @@ public:
     GPUBuffer TurnHues(const GPUBuffer& image) const {
         constexpr char kKernel[] = "MultiAxisCC", kMap[] = "MultiAxisCC_MakeMap";
         const std::vector<RotateMatrix> matrices = MultiAxisMatrices(m_Params.m_usText, *m_Params.m_pCamData);
-        const GPUBuffer map = m_Device.Create(kMap, "clMemMultiCCMap", sizeof(float) * PixelCount());
+        const GPUBuffer map = m_Device.Create<FPixelClassFlt32Mono>(kMap, "clMemMultiCCMap", m_Params.m_szImage);
         m_Device.Run(kMap, m_Params.m_szImage, map, image);
         return Run(kKernel, "clMemMultiCCOut", image, map,
                    m_Device.Create(kKernel, "matrices", matrices.data(), matrices.size() * sizeof(RotateMatrix)));
     }
 
 private:
-    size_t PixelCount() const {
-        return static_cast<size_t>(m_Params.m_szImage.GetCols()) * static_cast<size_t>(m_Params.m_szImage.GetRows());
-    }
     template <class... Args>
     GPUBuffer Run(const char* kernel, const char* result, const GPUBuffer& image, const Args&... args) const {
-        GPUBuffer out = m_Device.Create(kernel, result, sizeof(FPixelClassFlt32RGB) * PixelCount());
+        GPUBuffer out = m_Device.Create<FPixelClassFlt32RGB>(kernel, result, m_Params.m_szImage);
         m_Device.Run(kernel, m_Params.m_szImage, out, image, args...);
         return out;
     }

@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <iterator>
 
-#include "Library/lib_OpenCLApp/Src/GPUFrames.h"
+#include "Library/lib_OpenCLApp/Src/GPUNoise.h"
 #include "Library/lib_OpenCLApp/Src/GPUStages.h"
 #include "Library/lib_PixelProc2/Src/Filters/ResizeImage.h"
 #include "Library/lib_PixelProc2/Src/Parameters/NoiseModels.h"
@@ -14,10 +14,6 @@ namespace {
 
 using BluePlane = FPixmapTemplate<FPixelClassFlt32Mono>;
 using ColorImage = FPixmapTemplate<FPixelClassFlt32RGB>;
-
-GPUFloats<4> GPUNoise(const FPixelProc2::NoiseModelOf<double>& noise) {
-    return {static_cast<float>(noise.c0), static_cast<float>(noise.c1), static_cast<float>(noise.c2), 0};
-}
 
 class Stage2B {
 public:
@@ -41,9 +37,7 @@ private:
     // For a picture of the output's size.
     template <class Pixel>
     GPUBuffer Create(const char* kernel, const char* name) const {
-        return m_Stage.Create(
-            kernel, name,
-            sizeof(Pixel) * static_cast<size_t>(m_szImage.GetCols()) * static_cast<size_t>(m_szImage.GetRows()));
+        return m_Stage.Create<Pixel>(kernel, name, m_szImage);
     }
     template <class Pixel, class Source>
     GPUBuffer CreateResized(const char* kernel, const char* name, const FPixmapTemplate<Source>& source,
