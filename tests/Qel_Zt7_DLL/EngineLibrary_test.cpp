@@ -529,6 +529,29 @@ TEST_P(Engine, ForgetsNoChangeOfARefusedRequest) {
     }
 }
 
+// What changed while another view was developed has changed in this one too.
+TEST_P(Engine, ChangesEveryViewOfAPicture) {
+    ASSERT_EQ(user.Develop(MODE_PREVIEW), 0);
+    ++user.record.srColorStage2B.iNumerator;
+    user.SendOnly({Field::srColorStage2B});
+    ASSERT_EQ(user.Develop(MODE_OUTPUT_16), 0);
+    user.SendOnly({});
+    ASSERT_EQ(user.Develop(MODE_PREVIEW), 0);
+    const std::vector<uint8_t> after = user.output;
+    user.SendEverything();
+    EXPECT_TRUE(after == DevelopAfresh(MODE_PREVIEW));
+}
+
+TEST_P(Engine, ForgetsAPictureWithItsSettings) {
+    EngineUser::sm_iBlocks = 12;  // enough to keep everything
+    ASSERT_EQ(user.Develop(MODE_PREVIEW), 0);
+    for (float& sample : user.raw) sample += 3000;
+    ASSERT_EQ(user.engine.freeDllMemory(E_FREE_DLL_CACHE, user.record.usWindowId, nullptr), 0);
+    ASSERT_EQ(user.Develop(MODE_PREVIEW), 0);
+    const std::vector<uint8_t> after = user.output;
+    EXPECT_TRUE(after == DevelopAfresh(MODE_PREVIEW));
+}
+
 // A caller marks what has changed; its buffers may lie elsewhere each time.
 TEST_P(Engine, FollowsOnlyThePointersOfTheCall) {
     ASSERT_EQ(user.Develop(MODE_PREVIEW), 0);

@@ -95,6 +95,7 @@ private:
     std::vector<EImage> GetNeeded(uint32_t state) const;
     bool AreFound(std::span<const EImage> images) const;
     uint32_t PreprocessAgain() const;
+    uint32_t LatestAllowed() const;
     uint32_t LatestStart() const;
     uint32_t StartOfCompose();
     uint32_t ChooseRestart();

@@ -78,6 +78,12 @@ void PictureStore::ForgetWindow(uint16_t windowId) {
     m_pCache->FlushMemBridge(window);
 }
 
+void PictureStore::ForgetAllVersions(EImage number) {
+    Forget(number);
+    FUnicodeStr versions = m_Images[number].m_usFileLabel;
+    m_pCache->FlushMemBridgeFile(versions);
+}
+
 void PictureStore::CleanSurfaces() {
     m_bClean = true;
     for (stSurfacePointer& surface : m_aWorkSurfaces) surface.CompressSurface();

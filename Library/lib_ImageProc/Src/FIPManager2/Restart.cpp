@@ -51,8 +51,8 @@ uint32_t IPManager2::PreprocessAgain() const {
     throw StageFailure{ERROR_NO_IMAGE, ""};
 }
 
-// The latest state that a changed setting allows and whose inputs, and those of the stages behind it, are there.
-uint32_t IPManager2::LatestStart() const {
+// The latest state that a changed setting allows.
+uint32_t IPManager2::LatestAllowed() const {
     constexpr uint32_t kLatest[] = {0,  // by ERestartClass
                                     STATE_PREPROCESS,
                                     STATE_STAGE3,
@@ -62,8 +62,13 @@ uint32_t IPManager2::LatestStart() const {
                                     STATE_STAGE3,
                                     STATE_TONE_LUT,
                                     STATE_TONE_LUT};
-    uint32_t latest = kLatest[std::min<uint32_t>(m_pCurrentRequest->m_uiFirstStageClass, RESTART_NOTHING)];
-    if (m_bComposed) latest = std::max<uint32_t>(latest, STATE_STAGE1);
+    const uint32_t latest = kLatest[std::min<uint32_t>(m_pCurrentRequest->m_uiFirstStageClass, RESTART_NOTHING)];
+    return m_bComposed ? std::max<uint32_t>(latest, STATE_STAGE1) : latest;
+}
+
+// The same, if its inputs, and those of the stages behind it, are there; otherwise an earlier one.
+uint32_t IPManager2::LatestStart() const {
+    const uint32_t latest = LatestAllowed();
     for (uint32_t state : {STATE_TONE_LUT, STATE_STAGE3, STATE_STAGE2B, STATE_STAGE2, STATE_STAGE1}) {
         if (state > latest) continue;
         // The GPU runs stages 1 to 3 in one.
@@ -104,7 +109,8 @@ uint32_t IPManager2::ChooseRestart() {
                 LatestStart() == STATE_TONE_LUT) {
                 return STATE_AUTO_ADJUST;
             }
-            return AreFound(kPreprocessed) ? uint32_t{STATE_AUTO_PARAMETERS} : PreprocessAgain();
+            return LatestAllowed() > STATE_PREPROCESS && AreFound(kPreprocessed) ? uint32_t{STATE_AUTO_PARAMETERS}
+                                                                                 : PreprocessAgain();
         case FIPManagerRequest::GrayBalance:
             return finishWith(STATE_GRAY_BALANCE);
         case FIPManagerRequest::Defringe:
@@ -134,10 +140,17 @@ void IPManager2::TidyUp(uint32_t state) {
     std::vector<EImage> needed = GetNeeded(state);
     if (measures) needed.insert(needed.end(), std::begin(kPreprocessed), std::end(kPreprocessed));
     if (measures) needed.insert(needed.end(), std::begin(kComposed), std::end(kComposed));
-    // A class of settings may change a picture but not its label: what is made again is not found any more.
+    // A class of settings may change a picture but not its label: what is made again is not found any more. Nor are the
+    // pictures that the change concerns in other views.
+    const uint32_t allowed = LatestAllowed();
     for (const Stage& stage : GetStages()) {
-        if (stage.state < state) continue;
-        for (EImage image : stage.makes) m_Pictures.Forget(image);
+        for (EImage image : stage.makes) {
+            if (stage.state >= allowed) {
+                m_Pictures.ForgetAllVersions(image);
+            } else if (stage.state >= state) {
+                m_Pictures.Forget(image);
+            }
+        }
     }
 
     // The stages need the room that other pictures take.
