@@ -86,9 +86,9 @@ void RetinexMap(benchmark::State& state) {
 
 void AutoAdjust(benchmark::State& state) {
     Zt7StageAutoProcParams params;
-    params.m_bNoTable = true;
     params.m_rcAnalysis = {0, 0, kWidth, kHeight};
-    PerPixel(state, [&] { benchmark::DoNotOptimize(SetUpAutoAdjustParamsSingleshot(Scene(), params)); });
+    ComposedTones tones;
+    PerPixel(state, [&] { benchmark::DoNotOptimize(SetUpAutoAdjustParams(Scene(), params, tones)); });
 }
 
 void ToneTable(benchmark::State& state) {

@@ -8,26 +8,12 @@
 #include "Library/lib_PixelProc2/Src/Filters/ResizeImage.h"
 #include "Library/lib_PixelProc2/Src/Preprocess/Binning.h"
 #include "Library/lib_PixelProc2/Src/Preprocess/PreprocessWindow.h"
-#include "Library/lib_PixelProc2/Src/Work/Rounding.h"
 #include "Library/lib_Threading/Src/FHiResTimer.h"
 #include "Library/lib_Util/Src/FDebug.h"
 
 namespace {
 
 constexpr char kNoMemory[] = "priProcessZt7AutoMode(): No memory\n";
-
-// What colour modes add to contrast, saturation and sharpness.
-constexpr double kModeOffsets[7][3] = {{0, 0, 0},         {0.8, 0.3, 0}, {0.5, 0.2, 0.5}, {-0.5, -0.3, -1},
-                                       {-0.2, 0.2, -0.5}, {0, 0, 0.5},   {0.5, -0.3, 0.5}};
-int OffsetsOf(const FUnicodeStr& colorMode) {
-    constexpr struct {
-        const char* mode;
-        int row;
-    } kRows[] = {{"Vivid", 1},    {"Landscape", 2}, {"ForestGreen", 2}, {"SunsetRed", 2}, {"Neutral", 3},
-                 {"Portrait", 4}, {"LCBlue", 5},    {"LCYellow", 5},    {"Cinema", 6}};
-    const auto* found = std::ranges::find_if(kRows, [&](const auto& row) { return colorMode == row.mode; });
-    return found == std::end(kRows) ? 0 : found->row;
-}
 
 // A small copy of the preprocessed picture goes through the stages of a preview and is measured.
 class Measurement {
@@ -128,27 +114,13 @@ private:
 
     AutoAdjustValues Measure(const FPixmapTemplate<FPixelClass48RGB>& developed) {
         Zt7StageAutoProcParams params;
-        params.m_iTableRow = OffsetsOf(m_Request.m_Settings.m_usColorModeName);
-        params.m_bZeroTable = m_Request.m_bMXD;
-        params.m_bNoTable = m_Request.m_Settings.m_bBnW;
-        params.m_pTable = kModeOffsets[0];
+        params.m_usColorMode = m_Request.m_Settings.m_usColorModeName;
+        params.m_bMonochrome = m_Request.m_Settings.m_bBnW;
+        params.m_bMXD = m_Request.m_bMXD;
         params.m_rcAnalysis = GetArea();
-        AutoAdjustValues values;
-        if (m_Request.m_bMXD) {
-            ComposedTones tones;
-            values = SetUpAutoAdjustParamsCompose(developed, params, tones);
-            values.m_dExposure *= 1.5;
-            values.m_dContrast /= 2;
-            m_Request.m_adComposedRange = {tones.m_dBlackLevel, tones.m_dWhiteLevel, tones.m_dRange};
-        } else {
-            values = SetUpAutoAdjustParamsSingleshot(developed, params);
-        }
-        for (double* value : {&values.m_dExposure, &values.m_dContrast, &values.m_dHighlight, &values.m_dShadow,
-                              &values.m_dSaturation, &values.m_dFillLight}) {
-            *value = Limit(*value, -2.0, 2.0);
-        }
-        FDebugPrintf("Auto calculation Param: Exp = %g Con = %g Hil = %g Shd = %g FL = %g\n", values.m_dExposure,
-                     values.m_dContrast, values.m_dHighlight, values.m_dShadow, values.m_dFillLight);
+        ComposedTones tones;
+        const AutoAdjustValues values = SetUpAutoAdjustParams(developed, params, tones);
+        if (m_Request.m_bMXD) m_Request.m_adComposedRange = {tones.m_dBlackLevel, tones.m_dWhiteLevel, tones.m_dRange};
         return values;
     }
 

@@ -5,10 +5,14 @@
 
 #include "Library/lib_PixelProc2/Src/CalculateAutoAdjustSettings/ImageMean.h"
 #include "Library/lib_PixelProc2/Src/CalculateAutoAdjustSettings/Percentiles.h"
+#include "Library/lib_PixelProc2/Src/Work/Rounding.h"
+#include "Library/lib_Util/Src/FDebug.h"
 
 using namespace FPixelProc2;
 
 namespace {
+
+using Image = FPixmapTemplate<FPixelClass48RGB>;
 
 constexpr std::array<float, 80> kShares = [] {
     std::array<float, 80> shares = {};
@@ -21,21 +25,59 @@ FRect Inside(const FPixmap& image, const FRect& area) {
             std::min(area.GetBottom(), image.GetRows())};
 }
 
-}  // namespace
+FColorFloat MeanAround(const Image& image, const FRect& area, const PictureOffset& point, bool monochrome) {
+    constexpr int kReach = 5;
+    const Image part(image.PixelAt(area.GetLeft(), area.GetTop()), area.GetCols(), area.GetRows(),
+                     image.GetBytesPerLine());
+    return CalculateImageMeanLocal(part, {0, 0, area.GetCols(), area.GetRows()}, point.m_fY, point.m_fX, kReach,
+                                   monochrome);
+}
 
-AutoAdjustValues SetUpAutoAdjustParamsSingleshot(const FPixmapTemplate<FPixelClass48RGB>& image,
-                                                 const Zt7StageAutoProcParams& params) {
+// Of what a colour mode adds to contrast, saturation and sharpness, the first two are measured instead.
+double SharpnessOf(const FUnicodeStr& colorMode) {
+    constexpr struct {
+        const char* mode;
+        double sharpness;
+    } kModes[] = {{"Landscape", 0.5}, {"ForestGreen", 0.5}, {"SunsetRed", 0.5}, {"Neutral", -1},
+                  {"Portrait", -0.5}, {"LCBlue", 0.5},      {"LCYellow", 0.5},  {"Cinema", 0.5}};
+    const auto* found = std::ranges::find_if(kModes, [&](const auto& row) { return colorMode == row.mode; });
+    return found == std::end(kModes) ? 0 : found->sharpness;
+}
+
+AutoAdjustValues SetUpAutoAdjustParamsSingleshot(const Image& image, const Zt7StageAutoProcParams& params) {
     const FRect area = Inside(image, params.m_rcAnalysis);
-    AutoAdjustValues values = CalculateAutoAdjustValuesZt7(CalcHist(image, area, kShares), image, area, {});
-    // Of the colour mode's contrast, saturation and sharpness the first two are measured.
-    if (!params.m_bNoTable) values.m_dSharpness = params.m_pTable[3 * params.m_iTableRow + 2];
+    std::optional<float> brightness;
+    if (params.m_Point) {
+        const FColorFloat color = MeanAround(image, area, *params.m_Point, params.m_bMonochrome);
+        brightness = static_cast<float>(std::max({color.r, color.g, color.b}));
+    }
+    AutoAdjustValues values = CalculateAutoAdjustValuesZt7(CalcHist(image, area, kShares), image, area, brightness);
+    if (!params.m_bMonochrome) values.m_dSharpness = SharpnessOf(params.m_usColorMode);
     return values;
 }
 
-AutoAdjustValues SetUpAutoAdjustParamsCompose(const FPixmapTemplate<FPixelClass48RGB>& image,
-                                              const Zt7StageAutoProcParams& params, ComposedTones& tones) {
+AutoAdjustValues SetUpAutoAdjustParamsCompose(const Image& image, const Zt7StageAutoProcParams& params,
+                                              ComposedTones& tones) {
     const FRect area = Inside(image, params.m_rcAnalysis);
     const FRect inner(area.GetLeft() + 1, area.GetTop() + 1, area.GetRight() - 1, area.GetBottom() - 1);
-    const FColorFloat32 mean(CalculateImageMean(image, area, params.m_bNoTable));
-    return CalculateAutoAdjustValuesDRX(CalcHist(image, inner, kShares), mean, tones);
+    const FColorFloat mean = params.m_Point ? MeanAround(image, area, *params.m_Point, params.m_bMonochrome)
+                                            : CalculateImageMean(image, area, params.m_bMonochrome);
+    AutoAdjustValues values = CalculateAutoAdjustValuesDRX(CalcHist(image, inner, kShares), FColorFloat32(mean), tones);
+    values.m_dExposure *= 1.5;
+    values.m_dContrast /= 2;
+    return values;
+}
+
+}  // namespace
+
+AutoAdjustValues SetUpAutoAdjustParams(const Image& image, const Zt7StageAutoProcParams& params, ComposedTones& tones) {
+    AutoAdjustValues values = params.m_bMXD ? SetUpAutoAdjustParamsCompose(image, params, tones)
+                                            : SetUpAutoAdjustParamsSingleshot(image, params);
+    for (double* value : {&values.m_dExposure, &values.m_dContrast, &values.m_dHighlight, &values.m_dShadow,
+                          &values.m_dSaturation, &values.m_dFillLight}) {
+        *value = Limit(*value, -2.0, 2.0);
+    }
+    FDebugPrintf("Auto calculation Param: Exp = %g Con = %g Hil = %g Shd = %g FL = %g\n", values.m_dExposure,
+                 values.m_dContrast, values.m_dHighlight, values.m_dShadow, values.m_dFillLight);
+    return values;
 }

@@ -1,10 +1,20 @@
 #pragma once
 
-#include "Library/lib_PixelProc2/Src/CalculateAutoAdjustSettings/AutoAdjustValues.h"
-#include "Library/lib_PixelProc2/Src/Parameters/StageParams.h"
+#include <optional>
 
-// Measure a small developed picture for the automatic adjustment: one of a single frame, and one composed of several.
-AutoAdjustValues SetUpAutoAdjustParamsSingleshot(const FPixmapTemplate<FPixelClass48RGB>& image,
-                                                 const Zt7StageAutoProcParams& params);
-AutoAdjustValues SetUpAutoAdjustParamsCompose(const FPixmapTemplate<FPixelClass48RGB>& image,
-                                              const Zt7StageAutoProcParams& params, ComposedTones& tones);
+#include "Library/lib_PixelProc2/Src/CalculateAutoAdjustSettings/AutoAdjustValues.h"
+#include "Library/lib_PixelProc2/Src/CalculateAutoAdjustSettings/PickedPoint.h"
+#include "Library/lib_Strings/Src/FUnicodeStr.h"
+
+struct Zt7StageAutoProcParams {
+    FUnicodeStr m_usColorMode;
+    bool m_bMonochrome = false;
+    bool m_bMXD = false;  // composed of several frames
+    FRect m_rcAnalysis;
+    std::optional<PictureOffset> m_Point;  // in the analysed area: what should become a mid grey
+};
+
+// Measures a small developed picture, whose tones are not yet made, for the automatic adjustment. Of a composed one the
+// values belong to the `tones` that they were measured with; others leave those as they are.
+AutoAdjustValues SetUpAutoAdjustParams(const FPixmapTemplate<FPixelClass48RGB>& image,
+                                       const Zt7StageAutoProcParams& params, ComposedTones& tones);

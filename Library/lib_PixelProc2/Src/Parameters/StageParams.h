@@ -3,7 +3,6 @@
 #include <atomic>
 #include <cstdint>
 
-#include "Library/lib_PixelProc2/Src/Parameters/AutoAdjustParams.h"
 #include "Library/lib_PixelProc2/Src/Parameters/LensDetails.h"
 #include "Library/lib_PixelProc2/Src/Parameters/ProcessingParams.h"
 #include "Library/lib_PixelProc2/Src/Pixmaps/FPixmap.h"
@@ -158,15 +157,4 @@ struct Zt7Stage3ProcParams {
     FRect m_rcArea;  // the loupe's margins
     const std::atomic<bool>* m_pCancel = nullptr;
     float m_fSatThreshold = 0;
-};
-
-// Measurement for the automatic adjustment.
-struct Zt7StageAutoProcParams {
-    int32_t m_iTableRow = 0;
-    bool m_bZeroTable = false;
-    bool m_bNoTable = false;
-    const double* m_pTable = nullptr;  // 7 x 3
-    FRect m_rcAnalysis;
-    double m_adRequest[3] = {};
-    FPixelProc2::AutoAdjustParams m_AutoAdjust;
 };

@@ -11,16 +11,6 @@ using namespace FPixelProc2;
 
 namespace {
 
-constexpr double kTable[21] = {0, 0, 0, 0.8, 0.3, 0, 0.5, 0.2, 0.5};
-
-Zt7StageAutoProcParams Analyse(const FPixmap& image, int row = 0) {
-    Zt7StageAutoProcParams params;
-    params.m_pTable = const_cast<double*>(kTable);
-    params.m_iTableRow = row;
-    params.m_rcAnalysis = {0, 0, image.GetCols(), image.GetRows()};
-    return params;
-}
-
 void ExpectFinite(const AutoAdjustValues& v) {
     for (double value : {v.m_dExposure, v.m_dContrast, v.m_dHighlight, v.m_dShadow, v.m_dSaturation, v.m_dFillLight})
         EXPECT_TRUE(std::isfinite(value));
@@ -35,14 +25,17 @@ TEST(AutoAdjustValues, BringPicturesToAMidGrey) {
     } const cases[] = {{0, 0, 1}, {20, 600, 1}, {6000, 16383, -1}, {65535, 65535, 0}};
     for (const auto& c : cases) {
         const auto image = Paint<FPixelClass48RGB>(90, 60, Noise(c.low, c.high));
-        const AutoAdjustValues single = SetUpAutoAdjustParamsSingleshot(image, Analyse(image, 2));
+        Zt7StageAutoProcParams params;
+        params.m_usColorMode = "Landscape";
+        params.m_rcAnalysis = {0, 0, image.GetCols(), image.GetRows()};
+        ComposedTones tones;
+        const AutoAdjustValues single = SetUpAutoAdjustParams(image, params, tones);
         ExpectFinite(single);
         EXPECT_GE(single.m_dExposure * c.exposure, std::abs(c.exposure) * 0.5) << c.high;
         EXPECT_EQ(single.m_dSharpness, 0.5);
 
-        ComposedTones tones;
-        const AutoAdjustValues composed = SetUpAutoAdjustParamsCompose(image, Analyse(image), tones);
-        ExpectFinite(composed);
+        params.m_bMXD = true;
+        ExpectFinite(SetUpAutoAdjustParams(image, params, tones));
         EXPECT_EQ(tones.m_dBlackLevel, 0);
         EXPECT_GE(tones.m_dWhiteLevel, 1);
         EXPECT_GE(tones.m_dRange, 16384);
