@@ -83,6 +83,25 @@ void TurnCrop(tagAdjustmentParameters& record) {
 
 bool WritesOutput(uint32_t mode) { return IsOutputMode(mode) || mode == MODE_NEXT_STRIP; }
 
+// To the stages a picture that stands on its side is told as it is seen.
+void TurnPicture(tagAdjustmentParameters& record, uint32_t mode) {
+    if (!IsTurned(record) || !TurnsCrop(mode)) return;
+    if (WritesOutput(mode)) std::swap(record.usWidth, record.usHeight);
+    TurnCrop(record);
+}
+
+// The caller finds its own size and crop again. A measurement may tell the size that the whole picture has instead.
+void RestorePicture(tagAdjustmentParameters& record, const tagAdjustmentParameters& before, bool measured) {
+    if (!measured || !IsFieldPresents(record, EAdjustmentParameters::usWidth)) {
+        record.usWidth = before.usWidth;
+        record.usHeight = before.usHeight;
+    }
+    record.usCropLeft = before.usCropLeft;
+    record.usCropTop = before.usCropTop;
+    record.usCropRight = before.usCropRight;
+    record.usCropBottom = before.usCropBottom;
+}
+
 bool TooLarge(const tagAdjustmentParameters& record) {
     auto [small, large] = std::minmax(record.usWidth, record.usHeight);
     return large > EngineLibrary::kMaxWidth || small > EngineLibrary::kMaxHeight;
@@ -158,41 +177,44 @@ int EngineLibrary::requestProcess(tagAdjustmentParameters* record, tagstRECT rec
     }
     FitPreview(*record, mode, m_Profile.previewBox);
 
-    // What follows is this call's business: the caller finds its own size and crop again.
     const tagAdjustmentParameters before = *record;
     int result = Guarded([&] {
         if (IsLoupeMode(mode) && !SetLoupeOutput(*record, m_Profile)) return kRefused;
-        if (IsTurned(*record) && (WritesOutput(mode) || mode == MODE_DEVELOP || mode == MODE_DEVELOP_12)) {
-            if (WritesOutput(mode)) std::swap(record->usWidth, record->usHeight);
-            TurnCrop(*record);
-        }
+        TurnPicture(*record, mode);
         if (TooLarge(*record)) return kRefused;
         if (int refused = Prepare(getBlock, returnBlock, record->usWindowId, "requestProcess")) return refused;
         return InitiateQelIpRequest({m_Profile, UpdateParams, AllFieldsSet}, record, area, mode, m_Surfaces.GetAll(),
                                     rawImage, progress, 0, capacity, output);
     });
     const bool measured = result == kDoneWithAutoAdjust;
-    // A measurement may tell the size that the whole picture has.
-    if (!measured || !IsFieldPresents(*record, EAdjustmentParameters::usWidth)) {
-        record->usWidth = before.usWidth;
-        record->usHeight = before.usHeight;
-    }
-    record->usCropLeft = before.usCropLeft;
-    record->usCropTop = before.usCropTop;
-    record->usCropRight = before.usCropRight;
-    record->usCropBottom = before.usCropBottom;
+    RestorePicture(*record, before, measured);
     return measured ? 0 : result;
 }
 
 int EngineLibrary::querySelfAdjustment(tagAdjustmentParameters* record, uint32_t mode, void* rawImage, E_SELF_ADJ kind,
                                        uint16_t x, uint16_t y, GetBlockCallback getBlock,
                                        ReturnBlockCallback returnBlock, ProgressCallback progress) {
-    return Guarded([&] {
-        FitPreview(*record, mode, m_Profile.previewBox);
+    FitPreview(*record, mode, m_Profile.previewBox);
+    const tagAdjustmentParameters before = *record;
+    const int result = Guarded([&] {
+        // Where a part or another kind of picture is shown, a preview of the whole one is measured.
+        if (IsLoupeMode(mode)) {
+            if (!SetLoupeOutput(*record, m_Profile)) return kRefused;
+            if (IsTurned(*record)) std::swap(record->usWidth, record->usHeight);
+        }
+        if (IsLoupeMode(mode) || mode == MODE_QUICK_DISPLAY || mode == MODE_PRELIMINARY_FILES) {
+            mode = MODE_PREVIEW;
+            FitPreview(*record, mode, m_Profile.previewBox);
+        }
+        if (mode == MODE_NEXT_STRIP) mode = MODE_OUTPUT_8;  // no part of the output is delivered
+        TurnPicture(*record, mode);
         if (int refused = Prepare(getBlock, returnBlock, record->usWindowId, "querySelfAdjustment")) return refused;
         return InitiateQelAutoAdjustRequest({m_Profile, UpdateParams, AllFieldsSet}, record, kind, x, y, mode, rawImage,
                                             m_Surfaces.GetAll(), progress);
     });
+    const bool tellsSize = kind <= E_SELF_ADJ_AUTO_AT_POINT_MONO;
+    RestorePicture(*record, before, result == 0 && tellsSize);
+    return result;
 }
 
 int EngineLibrary::requestCompose(tagstRECT rectangle, uint32_t mode, void* frame, GetBlockCallback getBlock,

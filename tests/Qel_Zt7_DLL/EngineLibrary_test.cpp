@@ -330,6 +330,9 @@ TEST_P(Engine, ShowsNoTraceOfWhatCameBefore) {
             mode = modes[draw(5)];
             if (draw(4) == 0) StandInExecutor::Plan(static_cast<uint32_t>(draw(9)), StandInExecutor::Fail);
             if (draw(4) == 0) EngineUser::sm_Cancel = [left = draw(20)]() mutable { return left-- == 0; };
+            const tagAdjustmentParameters sent = record;
+            if (draw(3) == 0) user.Measure(static_cast<E_SELF_ADJ>(draw(6)), modes[draw(5)], draw(800), draw(600));
+            record = sent;
             user.Develop(mode);
             EngineUser::sm_Cancel = nullptr;
             StandInExecutor::Plan(0, StandInExecutor::None);
@@ -428,11 +431,7 @@ TEST_P(Engine, NeverWritesBeyondASmallBuffer) {
 TEST_P(Engine, KeepsItsPicturesWhenItRefuses) {
     ASSERT_EQ(user.Develop(MODE_PREVIEW), 0);
     const std::function<int()> refused[] = {
-        [&] {
-            tagAdjustmentParameters sent = user.record;
-            return user.engine.querySelfAdjustment(&sent, MODE_PREVIEW, user.raw.data(), E_SELF_ADJ_GRAY_BALANCE, 1, 1,
-                                                   EngineUser::GetBlock, EngineUser::ReturnBlock, EngineUser::Progress);
-        },
+        [&] { return user.Measure(E_SELF_ADJ_GRAY_BALANCE, MODE_PREVIEW, 65535, 1); },
         [&] { return user.Develop(MODE_PRELIMINARY_FILES); },
         [&] {
             user.record.pCalibrationData = nullptr;
@@ -504,13 +503,7 @@ TEST_P(Engine, ForgetsNoChangeOfARefusedRequest) {
             EXPECT_EQ(user.Develop(MODE_PREVIEW), -2);
             user.record.usHeight = 168;
         },
-        [&] {
-            tagAdjustmentParameters sent = user.record;
-            EXPECT_EQ(
-                user.engine.querySelfAdjustment(&sent, MODE_PREVIEW, user.raw.data(), static_cast<E_SELF_ADJ>(6), 1, 1,
-                                                EngineUser::GetBlock, EngineUser::ReturnBlock, EngineUser::Progress),
-                -4);
-        },
+        [&] { EXPECT_EQ(user.Measure(static_cast<E_SELF_ADJ>(6), MODE_PREVIEW, 1, 1), -4); },
         [&] {
             EngineUser::sm_Cancel = [] { return true; };
             EXPECT_EQ(user.Develop(MODE_PREVIEW), 1);
@@ -529,17 +522,25 @@ TEST_P(Engine, ForgetsNoChangeOfARefusedRequest) {
     }
 }
 
-// What changed while another view was developed has changed in this one too.
+// What changed while another view was developed or measured has changed in this one too.
 TEST_P(Engine, ChangesEveryViewOfAPicture) {
-    ASSERT_EQ(user.Develop(MODE_PREVIEW), 0);
-    ++user.record.srColorStage2B.iNumerator;
-    user.SendOnly({Field::srColorStage2B});
-    ASSERT_EQ(user.Develop(MODE_OUTPUT_16), 0);
-    user.SendOnly({});
-    ASSERT_EQ(user.Develop(MODE_PREVIEW), 0);
-    const std::vector<uint8_t> after = user.output;
-    user.SendEverything();
-    EXPECT_TRUE(after == DevelopAfresh(MODE_PREVIEW));
+    const std::function<int()> detours[] = {[&] { return user.Develop(MODE_OUTPUT_16); },
+                                            [&] { return user.Measure(E_SELF_ADJ_GRAY_BALANCE, MODE_OUTPUT_16, 9, 9); },
+                                            [&] { return user.Measure(E_SELF_ADJ_AUTO, MODE_DEVELOP); }};
+    for (const auto& detour : detours) {
+        SCOPED_TRACE(&detour - detours);
+        ASSERT_EQ(user.Develop(MODE_PREVIEW), 0);
+        ++user.record.srColorStage2B.iNumerator;
+        const tagAdjustmentParameters asked = user.record;
+        user.SendOnly({Field::srColorStage2B});
+        ASSERT_EQ(detour(), 0);
+        user.record = asked;
+        user.SendOnly({});
+        ASSERT_EQ(user.Develop(MODE_PREVIEW), 0);
+        const std::vector<uint8_t> after = user.output;
+        user.SendEverything();
+        EXPECT_TRUE(after == DevelopAfresh(MODE_PREVIEW));
+    }
 }
 
 TEST_P(Engine, ForgetsAPictureWithItsSettings) {
@@ -550,6 +551,34 @@ TEST_P(Engine, ForgetsAPictureWithItsSettings) {
     ASSERT_EQ(user.Develop(MODE_PREVIEW), 0);
     const std::vector<uint8_t> after = user.output;
     EXPECT_TRUE(after == DevelopAfresh(MODE_PREVIEW));
+}
+
+// A measurement costs only the stages that it needs, and the next develop none of them again.
+TEST_P(Engine, MeasuresWhatIsThere) {
+    using R = FIPERequest;
+    auto runs = [](std::initializer_list<uint32_t> stages) {
+        uint32_t all = 0;
+        for (uint32_t stage : stages) all += StandInExecutor::GetRunCount(stage);
+        return all;
+    };
+    auto measure = [&](uint32_t kind) {
+        const tagAdjustmentParameters asked = user.record;
+        EXPECT_EQ(user.Measure(static_cast<E_SELF_ADJ>(kind), MODE_PREVIEW, 9, 9), 0);
+        user.record = asked;
+        user.SendOnly({});
+    };
+    const uint32_t preprocessed = runs({R::PreprocessStage}), developed = runs({R::Stage1});
+    measure(E_SELF_ADJ_AUTO);
+    EXPECT_EQ(runs({R::Stage1}), developed);
+    ASSERT_EQ(user.Develop(MODE_PREVIEW), 0);
+    EXPECT_EQ(runs({R::PreprocessStage}), preprocessed + 1);
+
+    const uint32_t all = runs({R::StageAutoParam, R::Stage1, R::Stage3});
+    for (uint32_t kind : {E_SELF_ADJ_AUTO, E_SELF_ADJ_AUTO_AT_POINT, E_SELF_ADJ_GRAY_BALANCE, E_SELF_ADJ_DEFRINGE}) {
+        measure(kind);
+        ASSERT_EQ(user.Develop(MODE_PREVIEW), 0);
+    }
+    EXPECT_EQ(runs({R::StageAutoParam, R::Stage1, R::Stage3}), all);
 }
 
 // A caller marks what has changed; its buffers may lie elsewhere each time.

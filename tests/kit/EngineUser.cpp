@@ -112,6 +112,11 @@ int EngineUser::Compose(uint16_t number, uint16_t total, float longest, uint32_t
                                  total, number);
 }
 
+int EngineUser::Measure(E_SELF_ADJ kind, uint32_t mode, int x, int y) {
+    return engine.querySelfAdjustment(&record, mode, raw.data(), kind, static_cast<uint16_t>(x),
+                                      static_cast<uint16_t>(y), GetBlock, ReturnBlock, Progress);
+}
+
 int EngineUser::GetBlock(int megabytes, void** block, uint32_t* info) {
     if (sm_iLent == sm_iBlocks) return 1;
     size_t size = static_cast<size_t>(megabytes) << 20;

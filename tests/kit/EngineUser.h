@@ -37,6 +37,8 @@ public:
     int Develop(uint32_t mode);
     // Hands the picture over as a frame of a series, the longest exposure first. `longest` is its time.
     int Compose(uint16_t number, uint16_t total, float longest = 4000, uint32_t mode = MODE_DEVELOP);
+    // Takes over what the engine measures at a point, which is told as the sensor lies; the engine's answer.
+    int Measure(E_SELF_ADJ kind, uint32_t mode, int x = 0, int y = 0);
     void SendEverything();                                               // marks all fields of the record as present
     void SendOnly(std::initializer_list<EAdjustmentParameters> fields);  // of a window that knows the rest
     void SetISO(float iso);                                              // at which the picture was taken

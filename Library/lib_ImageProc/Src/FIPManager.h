@@ -32,6 +32,11 @@ enum EMode : uint32_t {
 constexpr bool IsPreviewMode(uint32_t mode) { return mode == MODE_PREVIEW || mode == MODE_PREVIEW_11; }
 constexpr bool IsLoupeMode(uint32_t mode) { return mode == MODE_LOUPE || mode == MODE_LOUPE_3; }
 constexpr bool IsOutputMode(uint32_t mode) { return mode >= MODE_OUTPUT_8 && mode <= MODE_OUTPUT_16_7; }
+// Of a picture that stands on its side the request tells the crop as it is seen. In other modes it is told as the
+// sensor lies.
+constexpr bool TurnsCrop(uint32_t mode) {
+    return IsOutputMode(mode) || mode == MODE_NEXT_STRIP || mode == MODE_DEVELOP || mode == MODE_DEVELOP_12;
+}
 constexpr bool Is16BitMode(uint32_t mode) { return mode == MODE_OUTPUT_16 || mode == MODE_OUTPUT_16_7; }
 
 // The earliest stage that a change touches.

@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "Library/lib_ImageProc/Src/FBitMapWriter.h"
+#include "Library/lib_ImageProc/Src/RequestSettings.h"
 #include "Library/lib_Util/Src/FDebug.h"
 
 namespace {
@@ -227,9 +228,11 @@ void FReqManager::Run() {
 void FReqManager::KeepForNextCall() {
     const FAsync& status = m_Request.m_Status;
     bool failed = !status.IsComplete() && !status.IsDivided() && !status.IsCancelled();
-    bool develops = m_pOutput && m_uiMode != MODE_QUICK_DISPLAY && m_uiMode != MODE_PRELIMINARY_FILES;
-    // A develop drops what the changes made stale before it can be cancelled. A measurement may not get there.
-    if (develops && !failed && !m_Request.m_bComposeNeeded) GetSettings().m_uiRestartClass = RESTART_NOTHING;
+    // Whatever goes through the stages drops what the changes made stale before it can be cancelled.
+    const bool develops = m_Request.m_uiType >= FIPManagerRequest::Develop &&
+                          m_Request.m_uiType <= FIPManagerRequest::Defringe && m_uiMode != MODE_QUICK_DISPLAY &&
+                          m_uiMode != MODE_PRELIMINARY_FILES && !m_Request.m_bComposeNeeded;
+    if (develops && !failed) GetSettings().m_uiRestartClass = RESTART_NOTHING;
 
     // A strip that was not delivered stays the next one.
     if (!m_pStripRecord) return;
@@ -241,7 +244,8 @@ void FReqManager::CompleteAutoAdjustRequest(tagAdjustmentParameters* record, E_S
     if (!m_Request.m_bMeasured) return;
     const tagAdjustmentParameters& result = m_Request.m_Result;
     std::fill(std::begin(record->auiPresence), std::end(record->auiPresence), 0u);
-    if (kind == E_SELF_ADJ_AUTO || kind == E_SELF_ADJ_AUTO_MONO) {
+    const bool wholePicture = kind == E_SELF_ADJ_AUTO || kind == E_SELF_ADJ_AUTO_MONO;
+    if (wholePicture) {
         TAKE_FIELD(*record, result, srToneCurveHighlights);
         TAKE_FIELD(*record, result, srToneCurveLights);
         TAKE_FIELD(*record, result, srToneCurveDarks);
@@ -252,8 +256,8 @@ void FReqManager::CompleteAutoAdjustRequest(tagAdjustmentParameters* record, E_S
         TAKE_FIELD(*record, result, usToneCurve3);
         TAKE_FIELD(*record, result, usToneCurve4);
     }
-    if (record->usProcessMode == 0) {
-        if (kind == E_SELF_ADJ_AUTO) {
+    if (!m_Request.m_bMonochrome) {
+        if (wholePicture) {
             TAKE_FIELD(*record, result, srColorContrast);
             TAKE_FIELD(*record, result, srColorShadow);
             TAKE_FIELD(*record, result, srColorHighlight);
@@ -266,7 +270,7 @@ void FReqManager::CompleteAutoAdjustRequest(tagAdjustmentParameters* record, E_S
         }
         TAKE_FIELD(*record, result, srColorExposure);
     } else {
-        if (kind == E_SELF_ADJ_AUTO_MONO) {
+        if (wholePicture) {
             TAKE_FIELD(*record, result, srMonoContrast);
             TAKE_FIELD(*record, result, srMonoShadow);
             TAKE_FIELD(*record, result, srMonoHighlight);
@@ -282,28 +286,28 @@ void FReqManager::CompleteAutoAdjustRequest(tagAdjustmentParameters* record, E_S
 }
 
 void FReqManager::CompleteGrayBalanceRequest(tagAdjustmentParameters* record) {
-    if (m_Request.m_uiType != FIPManagerRequest::GrayBalance) return;
-    TAKE_FIELD(*record, *m_Request.m_pParameterSet, usColorAdjustR);
-    TAKE_FIELD(*record, *m_Request.m_pParameterSet, usColorAdjustG);
-    TAKE_FIELD(*record, *m_Request.m_pParameterSet, usColorAdjustB);
+    if (!m_Request.m_bMeasured) return;
+    TAKE_FIELD(*record, m_Request.m_Result, usColorAdjustR);
+    TAKE_FIELD(*record, m_Request.m_Result, usColorAdjustG);
+    TAKE_FIELD(*record, m_Request.m_Result, usColorAdjustB);
 }
 
 void FReqManager::CompletedefringeRequest(tagAdjustmentParameters* record) {
-    if (m_Request.m_uiType != FIPManagerRequest::Defringe) return;
-    constexpr uint16_t kNoHue = 0xFFFF;
+    if (!m_Request.m_bMeasured) return;
     constexpr uint16_t kFirst = 1, kSecond = 2, kBoth = 3;
-    const tagAdjustmentParameters& set = *m_Request.m_pParameterSet;
-    if (set.usDefringeHue2 == kNoHue) {
-        TAKE_FIELD(*record, set, usDefringeHue1);
-        record->usDefringeFlags =
-            record->usDefringeFlags == kSecond || record->usDefringeFlags == kBoth ? kBoth : kFirst;
-        if (record->usDefringeFlags == kBoth) SetFieldPresents(*record, EAdjustmentParameters::usDefringeHue2);
+    const tagAdjustmentParameters& result = m_Request.m_Result;
+    const uint16_t before = record->usDefringeFlags & kBoth;
+    if (result.usDefringeHue2 == kNoDefringeHue) {
+        TAKE_FIELD(*record, result, usDefringeHue1);
+        record->usDefringeFlags = before | kFirst;
+    } else {
+        TAKE_FIELD(*record, result, usDefringeHue2);
+        record->usDefringeFlags = before | kSecond;
     }
-    if (set.usDefringeHue1 == kNoHue) {
-        TAKE_FIELD(*record, set, usDefringeHue2);
-        record->usDefringeFlags =
-            record->usDefringeFlags == kFirst || record->usDefringeFlags == kBoth ? kBoth : kSecond;
-        if (record->usDefringeFlags == kBoth) SetFieldPresents(*record, EAdjustmentParameters::usDefringeHue1);
+    if (record->usDefringeFlags != before) SetFieldPresents(*record, EAdjustmentParameters::usDefringeFlags);
+    if (record->usDefringeFlags == kBoth) {
+        SetFieldPresents(*record, EAdjustmentParameters::usDefringeHue1);
+        SetFieldPresents(*record, EAdjustmentParameters::usDefringeHue2);
     }
 }
 

@@ -44,7 +44,7 @@ uint32_t OutputColorSpace(uint32_t field) {
 FColorFloat UnitColor(uint16_t r, uint16_t g, uint16_t b) { return {US2FLOAT(r), US2FLOAT(g), US2FLOAT(b)}; }
 
 StageValues::Defringe DefringeOf(bool on, uint16_t hue, tagSRATIONAL second, tagSRATIONAL third) {
-    return {on, static_cast<int16_t>(hue) / 100.0, SRAT2FLOAT(second), SRAT2FLOAT(third)};
+    return {on && hue != kNoDefringeHue, static_cast<int16_t>(hue) / 100.0, SRAT2FLOAT(second), SRAT2FLOAT(third)};
 }
 
 }  // namespace

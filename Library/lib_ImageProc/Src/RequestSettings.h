@@ -9,6 +9,9 @@
 class FIPManagerRequest;
 struct AutoAdjustValues;
 
+// In place of a fringe's hue: that half of the correction is off.
+inline constexpr uint16_t kNoDefringeHue = 0xFFFF;
+
 // What kind of request this is, in the terms of the stages.
 struct RequestSettings {
     void Take(const FIPManagerRequest& request);

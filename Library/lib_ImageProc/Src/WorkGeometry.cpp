@@ -89,6 +89,7 @@ void WorkGeometry::Take(const FIPManagerRequest& request, const RequestSettings&
     m_bDCCropping = CalculateDCCropFlag(request.m_rcCrop, settings);
     ChooseWindow(request, settings);
     ChooseCut(request, settings);
+    ChooseShown(request, settings);
 }
 
 // What the file says of its sensor is believed from here on.
@@ -170,7 +171,6 @@ void WorkGeometry::ReduceForISO(const FIPManagerRequest& request, const RequestS
         m_szOutput = FSize(std::max(m_szOutput.GetCols() / factor, 1), std::max(m_szOutput.GetRows() / factor, 1));
     } else if (settings.m_uiKind == MODE_DEVELOP || settings.m_uiKind == MODE_DEVELOP_12) {
         FSize limit(m_rcTrim.GetCols() / factor, m_rcTrim.GetRows() / factor);
-        if (settings.m_bPickedPoint && settings.m_uiRotate % 180 != 0) limit = Swapped(limit);
         bool beyond = m_szOutput.GetCols() > limit.GetCols() || m_szOutput.GetRows() > limit.GetRows();
         if (beyond && !Whole(limit).IsEmpty()) m_szOutput = limit;
     }
@@ -179,8 +179,7 @@ void WorkGeometry::ReduceForISO(const FIPManagerRequest& request, const RequestS
 void WorkGeometry::ChooseImage(const FIPManagerRequest& request, const RequestSettings& settings) {
     const tagAdjustmentParameters& record = *request.m_pParameterSet;
     const bool open = request.m_rcImage == FRect(-1, -1, -1, -1) || request.m_rcImage == FRect();
-    const bool all = settings.m_bPickedPoint || (open && !settings.m_bLoupeReq);
-    m_rcImage = all ? Whole(m_szOutput) : Common(request.m_rcImage, Whole(m_szOutput));
+    m_rcImage = open && !settings.m_bLoupeReq ? Whole(m_szOutput) : Common(request.m_rcImage, Whole(m_szOutput));
     m_rcZoom = FRect(record.usZoomLeft, record.usZoomTop, record.usZoomRight, record.usZoomBottom);
     if (m_rcImage.IsEmpty() || (settings.m_bZoom && m_rcZoom.IsEmpty())) {
         throw StageFailure{ERROR_GEOMETRY, kOutOfBounds};
@@ -306,6 +305,22 @@ void WorkGeometry::ChooseCut(const FIPManagerRequest& request, const RequestSett
     }
     if (m_rcCut.IsEmpty()) throw StageFailure{ERROR_GEOMETRY, kOutOfBounds};
     m_szDelivered = IsEnlarged() ? m_szOutput : settings.m_bZoom ? SizeOf(m_rcZoom) : SizeOf(m_rcCut);
+}
+
+void WorkGeometry::ChooseShown(const FIPManagerRequest& request, const RequestSettings& settings) {
+    if (settings.m_bZoom) {
+        m_rcShown = m_rcWindow;
+        return m_rcShown.OffsetRect(-m_rcActive.GetLeft(), -m_rcActive.GetTop());
+    }
+    const FRect picture = Whole(SizeOf(m_rcActive));
+    FRect crop = request.m_rcCrop;
+    if (settings.m_uiRotate % 180 != 0 && TurnsCrop(settings.m_uiKind)) {
+        crop = FRect(crop.GetTop(), crop.GetLeft(), crop.GetBottom(), crop.GetRight());
+    }
+    crop = Common(crop, picture);
+    if (crop.IsEmpty()) crop = picture;
+    const int f = std::max(1, static_cast<int>(m_uiISOReduction));
+    m_rcShown = FRect(crop.GetLeft() / f, crop.GetTop() / f, crop.GetRight() / f, crop.GetBottom() / f);
 }
 
 FRect WorkGeometry::OnWorkGrid(const FRect& r) const {

@@ -52,6 +52,9 @@ struct WorkGeometry {
 
     FRect m_rcCut;        // what stage 3 delivers, as the caller sees it
     FSize m_szDelivered;  // of the finished picture, all parts of it
+    // The part of the active area that stage 3 delivers, from the corner of that area and as the sensor lies. It counts
+    // the pixels that high ISO leaves.
+    FRect m_rcShown;
 
     // The output comes in parts: progress counts through all of them.
     bool InParts() const { return m_bStripOutput || m_bLargeOutput || m_bSplitOutput; }
@@ -70,6 +73,7 @@ private:
     FRect CalculateRectSizeAtLoupe(const FRect& image) const;
     FRect CalculateRectSizeAtZoom(const tagAdjustmentParameters& record, int rotate);
     void ChooseCut(const FIPManagerRequest& request, const RequestSettings& settings);
+    void ChooseShown(const FIPManagerRequest& request, const RequestSettings& settings);
 };
 
 // The frame that shows `active` at the output's size (laid landscape, as the sensor): its whole and its active part.

@@ -13,6 +13,7 @@
 #include "Library/lib_ImageProc/Src/FIPManager.h"
 #include "Library/lib_ImageProc/Src/FIPManager2/PictureStore.h"
 #include "Library/lib_ImageProc/Src/FIPManager2/PreliminaryFiles.h"
+#include "Library/lib_PixelProc2/Src/CalculateAutoAdjustSettings/PickedPoint.h"
 #include "Library/lib_PixelProc2/Src/CameraData/FCamdata.h"
 #include "Library/lib_Threading/Src/FHiResTimer.h"
 #include "Library/lib_Threading/Src/FSyncObject.h"
@@ -115,8 +116,12 @@ private:
     void KeepPreprocessed();
     void TakePreprocessed();
     void TakeComposed(const ComposedCapture& capture);
+    bool MeasuresFirst() const;  // the whole picture for automatic values, before it is developed
     void TakeMeasured(const AutoAdjustValues& values);
     bool PlaceStage1Inputs();
+    const FPixmapTemplate<FPixelClass48RGB>& RestoreFinished();
+    PictureOffset GetPlaceOf(const FPoint& point) const;
+    FColorFloat MeasureColorAt(const FPoint& point);
     bool PlaceStage2BImages();
     void PlaceStage3Outputs();
     uint32_t StateAfterStage3() const;

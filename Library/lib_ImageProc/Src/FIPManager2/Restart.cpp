@@ -104,16 +104,16 @@ uint32_t IPManager2::ChooseRestart() {
     if (request.m_uiKind == MODE_PRELIMINARY_FILES) return PreprocessAgain();
     switch (request.m_uiType) {
         case FIPManagerRequest::AutoAdjust:
-            // A measurement without output reads the finished picture; everything else measures before it develops.
-            if (!m_Settings.m_bPickedPoint && !request.m_pOutput && request.m_uiFirstStageClass >= RESTART_TONE &&
-                LatestStart() == STATE_TONE_LUT) {
-                return STATE_AUTO_ADJUST;
-            }
+            if (!MeasuresFirst()) return finishWith(STATE_AUTO_ADJUST);
+            // Who wants no picture gets the values of the finished one, where there is one. A zoom shows a part only.
+            if (!request.m_pOutput && !m_Settings.m_bZoom && LatestStart() == STATE_TONE_LUT) return STATE_AUTO_ADJUST;
             return LatestAllowed() > STATE_PREPROCESS && AreFound(kPreprocessed) ? uint32_t{STATE_AUTO_PARAMETERS}
                                                                                  : PreprocessAgain();
         case FIPManagerRequest::GrayBalance:
+            GetPlaceOf(request.m_ptGrayBalance);  // or it is refused before anything is done
             return finishWith(STATE_GRAY_BALANCE);
         case FIPManagerRequest::Defringe:
+            GetPlaceOf(request.m_ptDefringe);
             return finishWith(STATE_DEFRINGE);
         case FIPManagerRequest::Develop:
             return LatestStart();

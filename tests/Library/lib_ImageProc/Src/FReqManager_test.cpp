@@ -76,14 +76,12 @@ TEST(FReqManager, GivesBackWhatWasMeasured) {
         {E_SELF_ADJ_AUTO, false, MODE_OUTPUT_16_7, 0, all({15, 16, 17, 18, 19, 20, 21}, curve), {29, 30, 31}},
         {E_SELF_ADJ_AUTO, false, MODE_PREVIEW, 1, all({15, 16, 17, 18, 19, 20, 21}, curve), {29, 30, 31}},
         {E_SELF_ADJ_AUTO_MONO, true, MODE_PREVIEW, 0, all({22, 23, 24, 25, 26, 27}, curve, size), {}},
-        {E_SELF_ADJ_AUTO_MONO, false, MODE_PREVIEW, 0, all({15}, curve, size), {}},
         {E_SELF_ADJ_AUTO_AT_POINT, false, MODE_PREVIEW, 0, all({15}, size), {}},
         {E_SELF_ADJ_AUTO_AT_POINT_MONO, true, MODE_PREVIEW, 0, all({22}, size), {}},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(&c - cases);
         tagAdjustmentParameters record;
-        record.usProcessMode = c.monochrome;
         record.uiOption84 = c.option84;
         SetFieldPresents(record, EAdjustmentParameters{40});
         FReqManager manager(Rules(kPellionProfile), &record, FRect(), c.mode, nullptr, 0, nullptr);
@@ -93,6 +91,7 @@ TEST(FReqManager, GivesBackWhatWasMeasured) {
         constexpr unsigned char measured = 0xA7;
         std::memset(static_cast<void*>(&manager.GetRequest().m_Result), measured, sizeof record);
         manager.GetRequest().m_bMeasured = true;
+        manager.GetRequest().m_bMonochrome = c.monochrome;
         manager.CompleteAutoAdjustRequest(&record, c.kind);
         EXPECT_EQ(PresentFields(record), c.marked);
         for (uint32_t field = 0; field < std::size(kOffsets); ++field) {
@@ -109,17 +108,16 @@ TEST(FReqManager, GivesBackThePickedHue) {
         uint16_t first, second, flags, newFlags;
         std::set<uint32_t> marked;
     } const cases[] = {
-        {7, none, 0, 1, {44}},     {7, none, 2, 3, {44, 47}}, {none, 7, 0, 2, {47}},
-        {none, 7, 3, 3, {44, 47}}, {7, 7, 1, 1, {}},
+        {7, none, 0, 1, {43, 44}}, {7, none, 1, 1, {44}},         {7, none, 2, 3, {43, 44, 47}},
+        {none, 7, 0, 2, {43, 47}}, {none, 7, 1, 3, {43, 44, 47}}, {none, 7, 3, 3, {44, 47}},
     };
     for (const auto& c : cases) {
-        tagAdjustmentParameters record, set;
+        tagAdjustmentParameters record;
         record.usDefringeFlags = c.flags;
-        set.usDefringeHue1 = c.first;
-        set.usDefringeHue2 = c.second;
         FReqManager manager(Rules(kPellionProfile), &record, FRect(), MODE_PREVIEW, nullptr, 0, nullptr);
-        manager.GetRequest().m_pParameterSet = &set;
-        manager.GetRequest().m_uiType = FIPManagerRequest::Defringe;
+        manager.GetRequest().m_Result.usDefringeHue1 = c.first;
+        manager.GetRequest().m_Result.usDefringeHue2 = c.second;
+        manager.GetRequest().m_bMeasured = true;
         manager.CompletedefringeRequest(&record);
         EXPECT_EQ(record.usDefringeFlags, c.newFlags);
         EXPECT_EQ(PresentFields(record), c.marked);

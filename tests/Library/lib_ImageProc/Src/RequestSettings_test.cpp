@@ -67,11 +67,14 @@ TEST(StageValues, FollowTheirSwitches) {
     record.usAberrationMode = 2;
     record.usWhiteBalance = 9;
     record.usDefringeHue1 = static_cast<uint16_t>(-50);
+    record.usDefringeHue2 = kNoDefringeHue;
     record.usColorAdjustR = 1;  // no adjustment, whatever the others say
     record.usColorAdjustB = 5;
     values.Take(record, false);
     EXPECT_FALSE(values.m_bCA);
     EXPECT_EQ(values.m_Green.m_dHue, -0.5);
+    EXPECT_TRUE(values.m_Green.m_bOn);
+    EXPECT_FALSE(values.m_Magenta.m_bOn);
     EXPECT_EQ(values.m_cfColorAdjust.b, 1);
 }
 

@@ -6,6 +6,10 @@
 
 // Measures the preprocessed picture before it is developed, and makes it smaller where high ISO asks for it.
 
+bool IPManager2::MeasuresFirst() const {
+    return m_pCurrentRequest->m_uiType == FIPManagerRequest::AutoAdjust && !m_Settings.m_bPickedPoint;
+}
+
 void IPManager2::priStageAutoProcessZt7() {
     if (!StartStage(30)) return;
     const bool binsComposition = m_bComposed && HasToBin();
@@ -22,7 +26,7 @@ void IPManager2::priStageAutoProcessZt7() {
     request->m_pSatMap = m_Pictures.MapOf<FPixelClass8Mono>(EImage::PreprocessSatMap);
     request->m_pGhostMap = m_Pictures.MapOf<FPixelClass8Mono>(EImage::PreprocessGhostMap);
     request->m_pRtnxMap = m_Pictures.MapOf<FPixelClass16SMono>(EImage::PreprocessRtnx);
-    request->m_bMeasure = m_pCurrentRequest->m_uiType == FIPManagerRequest::AutoAdjust;
+    request->m_bMeasure = MeasuresFirst();
     request->m_uiBinning = HasToBin() ? m_Geometry.m_uiISOReduction : 0;
     request->m_bBinnedAlready = m_Geometry.m_uiISOReduction > 1 && !HasToBin();
     request->m_Scratch = m_Pictures.Lend(0, "StageAutoModeTemp", 200ull << 20);
@@ -39,7 +43,7 @@ void IPManager2::TakeMeasured(const AutoAdjustValues& values) {
 
     // Only whoever asks for it gets a picture with these values.
     tagAdjustmentParameters& set = *request.m_pParameterSet;
-    if (!set.bAutoFirstStrip) return;
+    if (!set.bAutoFirstStrip || !request.m_pOutput) return;
     SetMeasuredValues(set, values, m_Settings.m_bBnW);
     m_Values.Take(set, m_Settings.m_bBnW);
     MakeCacheLabels(request, m_Settings, m_Values, m_Geometry, m_bComposed, m_Pictures.GetAll());
@@ -54,4 +58,5 @@ void IPManager2::priWaitStageAutoProcessZt7() {
     }
     FinishStage(m_bGPUProcessing ? STATE_GPU_COMBINE : STATE_STAGE1, "priWaitStageAutoProcessZt7");
     if (HasToBin()) KeepPreprocessed();
+    if (MeasuresFirst() && !m_pCurrentRequest->m_pOutput) m_pCurrentRequest->m_Status.m_uiState = FAsync::Complete;
 }

@@ -46,10 +46,9 @@ void IPManager2::priWaitStagePreprocessZt7() {
 }
 
 void IPManager2::TakePreprocessed() {
-    const bool measures = m_pCurrentRequest->m_uiType == FIPManagerRequest::AutoAdjust;
-    const uint32_t next = measures || HasToBin() ? STATE_AUTO_PARAMETERS
-                          : m_bGPUProcessing     ? STATE_GPU_COMBINE
-                                                 : STATE_STAGE1;
+    const uint32_t next = MeasuresFirst() || HasToBin() ? STATE_AUTO_PARAMETERS
+                          : m_bGPUProcessing            ? STATE_GPU_COMBINE
+                                                        : STATE_STAGE1;
     FinishStage(next, "priWaitStagePreprocessZt7");
     if (HasToBin()) {
         // Only then are they what their labels say.

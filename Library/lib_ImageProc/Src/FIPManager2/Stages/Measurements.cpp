@@ -1,0 +1,100 @@
+#include <algorithm>
+#include <vector>
+
+#include "Library/lib_ImageProc/Src/FIPManager2/IPManager2.h"
+#include "Library/lib_PixelProc2/Src/CalculateAutoAdjustSettings/AutoAdjustMeasurement.h"
+#include "Library/lib_PixelProc2/Src/Color/HsvConversion.h"
+#include "Library/lib_PixelProc2/Src/Filters/ResizeImage.h"
+#include "Library/lib_Util/Src/FDebug.h"
+#include "Library/lib_Util/Src/Rationals.h"
+
+// Measures what stage 3 delivered, before its tones are made: for automatic values around a point, for a colour that
+// should be grey, and for the colour of a fringe.
+
+using Image = FPixmapTemplate<FPixelClass48RGB>;
+
+// The size of what is shown, turned as the picture is, in pixels as fine as the sensor's.
+static FSize FullSizeOf(const FRect& shown, int degrees) {
+    return degrees % 180 == 0 ? FSize(shown.GetCols(), shown.GetRows()) : FSize(shown.GetRows(), shown.GetCols());
+}
+
+const Image& IPManager2::RestoreFinished() {
+    if (!m_Pictures.Restore(EImage::Stage3Out)) {
+        throw StageFailure{ERROR_MEMORY, "IPManager2::RestoreFinished:Cache allocation failed."};
+    }
+    return *m_Pictures.MapOf<FPixelClass48RGB>(EImage::Stage3Out);
+}
+
+PictureOffset IPManager2::GetPlaceOf(const FPoint& point) const {
+    const auto place = NormalizeOffsetsAtPiker(static_cast<float>(point.GetX()), static_cast<float>(point.GetY()),
+                                               m_Geometry.m_rcShown, m_Settings.m_uiRotate);
+    if (!place) throw StageFailure{ERROR_GEOMETRY, "IPManager2::GetPlaceOf: The point lies outside the picture."};
+    return *place;
+}
+
+FColorFloat IPManager2::MeasureColorAt(const FPoint& point) {
+    return CalculateMeanAround(RestoreFinished(), GetPlaceOf(point),
+                               FullSizeOf(m_Geometry.m_rcShown, m_Settings.m_uiRotate));
+}
+
+void IPManager2::priCompleteAutoAdjust() {
+    const FIPManagerRequest& request = *m_pCurrentRequest;
+    FDebugPrintf("AutoExposure:\n");
+    FDebugPrintf("pt from App: [X Y] [%f %f]\n", request.m_fPickedX, request.m_fPickedY);
+    const Image& image = RestoreFinished();
+
+    // A small copy will do: how much of the sensor one of its pixels shows does not depend on the size of the picture.
+    const int divisor = m_Settings.IsLow() ? 4 : 8;
+    const FSize full = FullSizeOf(m_Geometry.m_rcShown, m_Settings.m_uiRotate);
+    const FSize size(std::max(full.GetCols() / divisor, 1), std::max(full.GetRows() / divisor, 1));
+    constexpr unsigned int kTaps = 2;
+    std::vector<FPixelClass48RGB> pixels(static_cast<size_t>(size.GetCols()) * static_cast<size_t>(size.GetRows()));
+    Image copy(pixels.data(), size.GetCols(), size.GetRows());
+    std::vector<unsigned char> tables(GetResizeScratchSize({image.GetCols(), image.GetRows()}, size, true, kTaps));
+    ResizeImage(&copy, &image, true, RESIZE_LINEAR, kTaps, tables.data(), tables.size());
+    if (m_Settings.m_bBnW) {
+        for (FPixelClass48RGB& pixel : pixels) pixel.b = pixel.r;  // there was film grain
+    }
+
+    Zt7StageAutoProcParams params;
+    params.m_usColorMode = m_Settings.m_usColorModeName;
+    params.m_bMonochrome = m_Settings.m_bBnW;
+    params.m_bMXD = m_bComposed;
+    params.m_rcAnalysis = FRect(0, 0, size.GetCols(), size.GetRows());
+    if (m_Settings.m_bPickedPoint) {
+        params.m_Point = NormalizeOffsetsAtPiker(request.m_fPickedX, request.m_fPickedY, m_Geometry.m_rcShown,
+                                                 m_Settings.m_uiRotate);
+    }
+    ComposedTones tones;
+    TakeMeasured(SetUpAutoAdjustParams(copy, params, tones));
+    m_pCurrentRequest->m_Status.m_uiState = FAsync::Complete;
+}
+
+void IPManager2::priCompleteGrayBalance() {
+    const FPoint& point = m_pCurrentRequest->m_ptGrayBalance;
+    FDebugPrintf("priCompleteGrayBalance: GBPt is [%d %d]\n", point.GetX(), point.GetY());
+    const FColorFloat gains = GetGrayBalanceGains(MeasureColorAt(point), m_bComposed);
+    FDebugPrintf("Gray balance gains: [%f %f %f]\n", gains.r, gains.g, gains.b);
+
+    tagAdjustmentParameters& result = m_pCurrentRequest->m_Result;
+    result.usColorAdjustR = FLOAT2US(gains.r);
+    result.usColorAdjustG = FLOAT2US(gains.g);
+    result.usColorAdjustB = FLOAT2US(gains.b);
+    m_pCurrentRequest->m_bMeasured = true;
+    m_pCurrentRequest->m_Status.m_uiState = FAsync::Complete;
+}
+
+void IPManager2::priCompleteDefringeHue() {
+    const FPoint& point = m_pCurrentRequest->m_ptDefringe;
+    FDebugPrintf("priCompleteDefringeHue: GBPt is [%d %d]\n", point.GetX(), point.GetY());
+    const float hue = RGB2HSV(FColorFloat32(MeasureColorAt(point))).r;
+    FDebugPrintf("Calculated Hue:%f\n", hue);
+
+    // Each half of the hue circle has a correction of its own.
+    tagAdjustmentParameters& result = m_pCurrentRequest->m_Result;
+    auto hundredths = [](float part) { return static_cast<uint16_t>(part * 100); };
+    result.usDefringeHue1 = hue < 0.5f ? hundredths(hue) : kNoDefringeHue;
+    result.usDefringeHue2 = hue < 0.5f ? kNoDefringeHue : hundredths(hue - 0.5f);
+    m_pCurrentRequest->m_bMeasured = true;
+    m_pCurrentRequest->m_Status.m_uiState = FAsync::Complete;
+}
