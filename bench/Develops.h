@@ -72,9 +72,25 @@ public:
         EngineUser::sm_aProgress.clear();
     }
 
-    // Each develop comes after a preparation.
+    // At a point of the preview; its answer is not taken over.
+    void Measure(benchmark::State& state, E_SELF_ADJ kind) {
+        tagAdjustmentParameters sent = m_pUser->record;
+        sent.usWidth = 900;
+        sent.usHeight = 600;
+        const int answer =
+            m_pUser->engine.querySelfAdjustment(&sent, MODE_PREVIEW, m_pUser->raw.data(), kind, 2000, 1500,
+                                                EngineUser::GetBlock, EngineUser::ReturnBlock, EngineUser::Progress);
+        if (answer != 0) state.SkipWithError("the measurement failed");
+        EngineUser::sm_aProgress.clear();
+    }
+
     template <class Prepare>
     void Run(benchmark::State& state, uint32_t mode, Prepare prepare) {
+        Time(state, prepare, [&] { Develop(state, mode); });
+    }
+    // Each piece of work comes after a preparation.
+    template <class Prepare, class Work>
+    void Time(benchmark::State& state, Prepare prepare, Work work) {
         m_pUser->SendEverything();
         Develop(state, MODE_PREVIEW);
         prepare();
@@ -84,7 +100,7 @@ public:
             unsigned int bytes;
             if (std::sscanf(text, "Moved %u bytes", &bytes) == 1) gMoved += bytes;
         });
-        Develop(state, mode);
+        work();
         SetDebugListener(nullptr);
         state.counters["moved"] = static_cast<double>(gMoved) / 1e6;
         state.counters["spilled"] = static_cast<double>(WrittenBytes() - written) / 1e6;
@@ -93,7 +109,7 @@ public:
         for (auto _ : state) {
             prepare();
             const auto start = std::chrono::steady_clock::now();
-            Develop(state, mode);
+            work();
             const double time = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
             state.SetIterationTime(time);
             seconds += time;
@@ -150,6 +166,24 @@ void WholeDevelopAfterPreviews(benchmark::State& state) {
         TheWindow().m_pUser->SendOnly({});
     });
 }
+void MeasureTheShown(benchmark::State& state, E_SELF_ADJ kind) {
+    Window& window = TheWindow();
+    window.Time(
+        state, [&] { window.m_pUser->SendOnly({}); }, [&] { window.Measure(state, kind); });
+}
+void MeasureFirst(benchmark::State& state, E_SELF_ADJ kind) {
+    Window& window = TheWindow();
+    window.Time(
+        state, [&] { Forget(window); }, [&] { window.Measure(state, kind); });
+}
+#define MEASUREMENT(name, kind) \
+    BENCHMARK_CAPTURE(name, kind, E_SELF_ADJ_##kind)->Unit(benchmark::kMillisecond)->UseManualTime()
+MEASUREMENT(MeasureTheShown, AUTO);
+MEASUREMENT(MeasureTheShown, AUTO_AT_POINT);
+MEASUREMENT(MeasureTheShown, GRAY_BALANCE);
+MEASUREMENT(MeasureTheShown, DEFRINGE);
+MEASUREMENT(MeasureFirst, AUTO);
+MEASUREMENT(MeasureFirst, GRAY_BALANCE);
 BENCHMARK(FirstPreview)->Unit(benchmark::kMillisecond)->UseManualTime();
 BENCHMARK(WholeDevelop)->Unit(benchmark::kMillisecond)->UseManualTime();
 BENCHMARK(WholeDevelopAfterPreviews)->Unit(benchmark::kMillisecond)->UseManualTime();
