@@ -1,5 +1,6 @@
 #include "Library/lib_ImageProc/Src/FIPManager2/ReducedPicture.h"
 
+#include <algorithm>
 #include <type_traits>
 
 #include "Library/lib_ImageProc/Src/WorkGeometry.h"
@@ -20,18 +21,16 @@ static void Resample(const FPixmapTemplate<Pixel>& source, const FRect& from, FP
 template <class Pixel>
 void MakeReducedPicture(const FPixmapTemplate<Pixel>& source, const WorkGeometry& geometry, const FRect& active,
                         FPixmapTemplate<Pixel>& target) {
-    if (geometry.m_uiISOReduction < 2) {
-        Resample(source, FRect(0, 0, source.GetCols(), source.GetRows()), target);
-    } else {
-        const int f = static_cast<int>(geometry.m_uiISOReduction);
-        const int scale = geometry.m_rcKeep.GetCols() / source.GetCols();  // blue has a finer grid than the others
-        const FRect from = geometry.m_rcActive;
-        const FRect binned(from.GetLeft() / scale, from.GetTop() / scale, (from.GetLeft() + from.GetCols() / f) / scale,
-                           (from.GetTop() + from.GetRows() / f) / scale);
-        FPixmapTemplate<Pixel> picture(target.PixelAt(active.GetLeft(), active.GetTop()), active.GetCols(),
-                                       active.GetRows(), target.GetBytesPerLine());
-        Resample(source, binned, picture);
-    }
+    const int f = std::max(static_cast<int>(geometry.m_uiISOReduction), 1);
+    const int scale = geometry.m_rcKeep.GetCols() / source.GetCols();  // blue has a finer grid than the others
+    const FRect& from = geometry.m_rcActive;
+    FRect picture(from.GetLeft() / scale, from.GetTop() / scale, (from.GetLeft() + from.GetCols() / f) / scale,
+                  (from.GetTop() + from.GetRows() / f) / scale);
+    // A new pixel is sampled at the first one of those that it covers. The middle one has its place in the picture.
+    picture.OffsetRect(picture.GetCols() / active.GetCols() / 2, picture.GetRows() / active.GetRows() / 2);
+    FPixmapTemplate<Pixel> reduced(target.PixelAt(active.GetLeft(), active.GetTop()), active.GetCols(),
+                                   active.GetRows(), target.GetBytesPerLine());
+    Resample(source, picture, reduced);
     ExpandBorders(target, active);
 }
 template void MakeReducedPicture(const FPixmapTemplate<FPixelClassFlt32RGB>&, const WorkGeometry&, const FRect&,
