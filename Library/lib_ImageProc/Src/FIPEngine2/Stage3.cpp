@@ -4,7 +4,6 @@
 #include "Library/lib_ImageProc/Src/FIPEngine2/StageHandlers.h"
 #include "Library/lib_ImageProc/Src/FIPEngine2/StageRecords.h"
 #include "Library/lib_PixelProc2/Src/Parameters/StageSettings.h"
-#include "Library/lib_PixelProc2/Src/Work/DoThreadedPix.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage2Process/ColorMixing.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage3Process/Zt7Stage3Main.h"
 #include "Library/lib_Threading/Src/FHiResTimer.h"
@@ -90,11 +89,7 @@ void priProcessZt7Stage3(FIPERequestZt7Stage3& request) {
     FHiResTimer timer;
     timer.Start();
     FPixmapTemplate<FPixelClass48RGB>& image = *request.m_pStage2BImage;
-    if (request.m_Settings.m_bBnW) {
-        FColorFloat mix = request.m_Values.m_cfMix;
-        FDebugPrintf("Stage3 Color Mixing (%f %f %f)\n", mix.r, mix.g, mix.b);
-        DoThreadedPix(XDoColorMixing, &image, nullptr, static_cast<uint32_t>(image.GetRows()), &mix, NumSysCores());
-    }
+    if (request.m_Settings.m_bBnW) XDoColorMixing(image, request.m_Values.m_cfMix);
     {
         const CPUMarker marker(request, "orange");
         Zt7Stage3Main(*request.m_pOutImage, image, *request.m_pRtnxImage, *request.m_pOutImageRtnx,

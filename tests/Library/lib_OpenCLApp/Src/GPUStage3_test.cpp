@@ -51,7 +51,7 @@ protected:
         RunOnDevice();
         Image image = Paint(), expected(m_Output.GetCols(), m_Output.GetRows());
         Map expectedRetinex(m_Output.GetCols(), m_Output.GetRows());
-        if (m_Params.m_bMonochrome) DoThreadedPix(XDoColorMixing, &image, nullptr, kRows, &m_Params.m_cfColorMixing, 2);
+        if (m_Params.m_bMonochrome) XDoColorMixing(image, m_Params.m_cfColorMixing);
         Zt7Stage3Main(expected, image, m_Retinex, expectedRetinex, m_SharpL, m_Params);
         // A code of L*, a* or b* that is rounded the other way moves a few pixels further.
         EXPECT_LT(Differing(m_Output, expected, 2), 0.002) << what;

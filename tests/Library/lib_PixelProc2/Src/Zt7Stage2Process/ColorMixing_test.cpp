@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "Library/lib_PixelProc2/Src/Work/DoThreadedPix.h"
 #include "tests/kit/Pictures.h"
 
 TEST(ColorMixing, MakesGreysOfWeightedChannels) {
@@ -21,9 +20,8 @@ TEST(ColorMixing, MakesGreysOfWeightedChannels) {
             FPixelClass48RGB p;
             return p = c.color;
         }());
-        FColorFloat weights = c.weights;
-        DoThreadedPix(XDoColorMixing, &picture, nullptr, 3, &weights, 2);
+        XDoColorMixing(picture, c.weights);
         for (const FPixelClass48RGB& pixel : picture)
-            ASSERT_EQ(FColorInt(pixel), FColorInt(c.grey)) << weights.r << ", " << weights.g << ", " << weights.b;
+            ASSERT_EQ(FColorInt(pixel), FColorInt(c.grey)) << c.weights.r << ", " << c.weights.g << ", " << c.weights.b;
     }
 }
