@@ -19,9 +19,13 @@ static std::map<void*, size_t> gBlocks;
 
 EngineEntries EntriesOf(EngineLibrary& e) {
     return {
-        [&](auto... a) { return e.initialize(a...); },          [&](auto... a) { return e.requestProcess(a...); },
-        [&](auto... a) { return e.querySelfAdjustment(a...); }, [&](auto... a) { return e.requestCompose(a...); },
-        [&](auto... a) { return e.freeDllMemory(a...); },       [&](auto... a) { return e.finalize(a...); },
+        [&](auto... a) { return e.initialize(a...); },
+        [&](auto... a) { return e.requestProcess(a...); },
+        [&](auto... a) { return e.querySelfAdjustment(a...); },
+        [&](auto... a) { return e.requestCompose(a...); },
+        [&](auto... a) { return e.requestProcess_quickdisplay(a...); },
+        [&](auto... a) { return e.freeDllMemory(a...); },
+        [&](auto... a) { return e.finalize(a...); },
     };
 }
 
@@ -35,6 +39,7 @@ EngineEntries EntriesOf(void* library) {
             Find<RequestProcessEntry>(library, "requestProcess"),
             Find<QuerySelfAdjustmentEntry>(library, "querySelfAdjustment"),
             Find<RequestComposeEntry>(library, "requestCompose"),
+            Find<RequestQuickDisplayEntry>(library, "requestProcess_quickdisplay"),
             Find<FreeDllMemoryEntry>(library, "freeDllMemory"),
             Find<FinalizeEntry>(library, "finalize")};
 }
@@ -86,9 +91,26 @@ void EngineUser::SetISO(float iso) {
     std::fill(std::copy(data.begin(), data.end(), calibration.begin()), calibration.end(), uint8_t{0});
 }
 
+static constexpr size_t kHeader = 54;
+
+static void TakePixels(const std::vector<uint8_t>& bitmap, std::vector<uint8_t>& pixels) {
+    uint32_t bytes;
+    std::memcpy(&bytes, bitmap.data() + 2, sizeof bytes);
+    if (bytes > kHeader) pixels.insert(pixels.end(), bitmap.begin() + kHeader, bitmap.begin() + bytes);
+}
+
+int EngineUser::DisplayQuickly() {
+    sm_aProgress.clear();
+    output.clear();
+    std::vector<uint8_t> buffer(kHeader + 1200 * 3 * 1200);
+    const int answer = engine.requestProcess_quickdisplay({}, MODE_QUICK_DISPLAY, raw.data(), record, Progress,
+                                                          capacityMiB, buffer.data());
+    if (answer == 0) TakePixels(buffer, output);
+    return answer;
+}
+
 int EngineUser::Develop(uint32_t mode) {
     sm_aProgress.clear();
-    constexpr size_t kHeader = 54;
     output.clear();
     strips = 0;
     std::vector<uint8_t> buffer(kHeader + (size_t{record.usWidth} + 1) * 6 * record.usHeight + 1024);
@@ -97,9 +119,7 @@ int EngineUser::Develop(uint32_t mode) {
         int answer = engine.requestProcess(&sent, {-1, -1, -1, -1}, mode, raw.data(), GetBlock, ReturnBlock, Progress,
                                            capacityMiB, buffer.data());
         if (answer != 0 && answer != 3) return answer;
-        uint32_t bytes;
-        std::memcpy(&bytes, buffer.data() + 2, sizeof bytes);
-        if (bytes > kHeader) output.insert(output.end(), buffer.begin() + kHeader, buffer.begin() + bytes);
+        TakePixels(buffer, output);
         ++strips;
         if (answer == 0) return 0;
         mode = MODE_NEXT_STRIP;

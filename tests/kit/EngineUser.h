@@ -16,6 +16,7 @@ struct EngineEntries {
     std::function<RequestProcessEntry> requestProcess;
     std::function<QuerySelfAdjustmentEntry> querySelfAdjustment;
     std::function<RequestComposeEntry> requestCompose;
+    std::function<RequestQuickDisplayEntry> requestProcess_quickdisplay;
     std::function<FreeDllMemoryEntry> freeDllMemory;
     std::function<FinalizeEntry> finalize;
 };
@@ -39,6 +40,7 @@ public:
     int Compose(uint16_t number, uint16_t total, float longest = 4000, uint32_t mode = MODE_DEVELOP);
     // Takes over what the engine measures at a point, which is told as the sensor lies; the engine's answer.
     int Measure(E_SELF_ADJ kind, uint32_t mode, int x = 0, int y = 0);
+    int DisplayQuickly();                                                // into `output`, without its header
     void SendEverything();                                               // marks all fields of the record as present
     void SendOnly(std::initializer_list<EAdjustmentParameters> fields);  // of a window that knows the rest
     void SetISO(float iso);                                              // at which the picture was taken

@@ -195,15 +195,19 @@ public:
     FPixmapTemplate<FPixelClass16SMono>* m_pOutImageRtnx = nullptr;
 };
 
-class FIPERequestZt7Stage4 : public FIPERequestOf<FIPERequest::Stage4> {
-public:
-    const FPixmapTemplate<FPixelClass48RGB>* m_pStage3Image = nullptr;
-    const FPixmapTemplate<FPixelClass16SMono>* m_pStage3ImageRtnx = nullptr;
+// What the colours pass when they are finished.
+struct FinishingLUTs {
     const uint16_t* m_pToneLUT = nullptr;             // 3 x 65,536
     const uint16_t* m_pToneCurveEditorLUT = nullptr;  // 3 x 65,536
     const int32_t* m_pRtnxLUT = nullptr;              // 65,536
     const uint16_t* m_pGammaLUT = nullptr;
     const uint16_t* m_pUngammaLUT = nullptr;
+};
+
+class FIPERequestZt7Stage4 : public FIPERequestOf<FIPERequest::Stage4>, public FinishingLUTs {
+public:
+    const FPixmapTemplate<FPixelClass48RGB>* m_pStage3Image = nullptr;
+    const FPixmapTemplate<FPixelClass16SMono>* m_pStage3ImageRtnx = nullptr;
     FPixmap* m_pOutImage = nullptr;
     // The rows of m_Geometry.m_szDelivered that the output image shows. The stage-3 image has that size too, unless
     // m_Geometry.IsEnlarged() or a zoom shows m_Geometry.m_rcZoomOutput of it.
@@ -218,9 +222,12 @@ public:
     uint16_t* m_pToneCurveEditorLUT = nullptr;
 };
 
-class FIPERequestZt7StageQuickDis : public FIPERequestOf<FIPERequest::StageQuickDis> {
+// Develops a small copy of the preprocessed picture, all stages in one. m_Geometry tells the frame that it is scaled
+// to, as that of a preview, and what is shown of it (m_rcTrim).
+class FIPERequestZt7StageQuickDis : public FIPERequestOf<FIPERequest::StageQuickDis>, public FinishingLUTs {
 public:
     const FPixmapTemplate<FPixelClassFlt32RGB>* m_pInImage = nullptr;
+    const FPixmapTemplate<FPixelClass8Mono>* m_pGhostMap = nullptr;  // of the whole work grid; null when there is none
     FPixmap* m_pOutImage = nullptr;
 };
 

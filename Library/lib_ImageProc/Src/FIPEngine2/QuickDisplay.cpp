@@ -1,3 +1,148 @@
-#include "Library/lib_ImageProc/Src/FIPEngine2/StageHandlers.h"
+#include <type_traits>
 
-void priProcessZt7StageQuickDis(FIPERequestZt7StageQuickDis&) { RequestNotSupported(); }
+#include "Library/lib_ImageProc/Src/FIPEngine2/StageHandlers.h"
+#include "Library/lib_PixelProc2/Src/CameraData/CamfileAccess.h"
+#include "Library/lib_PixelProc2/Src/Filters/CropSizeRotate.h"
+#include "Library/lib_PixelProc2/Src/Parameters/StageSettings.h"
+#include "Library/lib_PixelProc2/Src/Retinex/RetinexMap.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage2BProcess/Zt7Stage2BMain.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage2Process/ColorMixing.h"
+#include "Library/lib_Threading/Src/FHiResTimer.h"
+#include "Library/lib_Util/Src/FDebug.h"
+
+using namespace FPixelProc2;
+
+namespace {
+
+constexpr char kNoMemory[] = "priProcessZt7StageQuickDis(): No memory\n";
+
+FRect WholeOf(const FSize& size) { return {0, 0, size.GetCols(), size.GetRows()}; }
+FSize SizeOf(const FRect& r) { return {r.GetCols(), r.GetRows()}; }
+
+// Develops the small picture step by step. Stages without a quick form work as in any other develop.
+class QuickDisplay {
+public:
+    explicit QuickDisplay(FIPERequestZt7StageQuickDis& request)
+        : m_Request(request), m_Geometry(request.m_Geometry), m_Scratch(request.m_Scratch) {}
+
+    void Run() {
+        const Colors quiet = ReduceNoise(FitFrame());
+        if (IsCancelled()) return;
+        const Map retinex = MakeMap(quiet);
+        const Colors linear = CorrectColors(quiet);
+        if (IsCancelled()) return;
+        Finish(Turn(Cut(linear)), Turn(retinex));
+    }
+
+private:
+    using Colors = FPixmapTemplate<FPixelClassFlt32RGB>;
+    using Image = FPixmapTemplate<FPixelClass48RGB>;
+    using Map = FPixmapTemplate<FPixelClass16SMono>;
+
+    bool IsCancelled() const { return m_Request.m_Status.m_bCancel; }
+    template <class Pixel>
+    FPixmapTemplate<Pixel> Carve(const FSize& size) {
+        return m_Scratch.CarveMap<Pixel>(size.GetCols(), size.GetRows(), kNoMemory);
+    }
+    // What a stage is asked for, with the memory that is left.
+    template <class Stage>
+    Stage GetParamForQuickDis() const {
+        Stage stage;
+        static_cast<FIPERequest&>(stage) = m_Request;
+        return stage;
+    }
+    // The part that is displayed.
+    template <class Pixel>
+    FPixmapTemplate<Pixel> PartOf(const FPixmapTemplate<Pixel>& picture) const {
+        const FRect& part = m_Geometry.m_rcTrim;
+        return {picture.PixelAt(part.GetLeft(), part.GetTop()), part.GetCols(), part.GetRows(),
+                picture.GetBytesPerLine()};
+    }
+
+    Colors FitFrame() {
+        const Colors& small = *m_Request.m_pInImage;
+        const FSize size(small.GetCols(), small.GetRows()), frame = m_Geometry.m_szReduced;
+        if (size == frame) return small;
+        Colors fitted = Carve<FPixelClassFlt32RGB>(frame);
+        CropSizeRotateZt6(&small, WholeOf(size), frame, frame, WholeOf(frame), 0, false, &fitted);
+        return fitted;
+    }
+
+    Colors ReduceNoise(const Colors& picture) {
+        Colors quiet = Carve<FPixelClassFlt32RGB>(m_Geometry.m_szReduced);
+        auto stage = GetParamForQuickDis<FIPERequestZt7Stage1>();
+        stage.m_pPreprocessImage = &picture;
+        stage.m_pGhostMap = m_Request.m_pGhostMap;
+        stage.m_pStage1OutImage = &quiet;
+        priProcessZt7Stage1(stage);
+        return quiet;
+    }
+
+    Map MakeMap(const Colors& picture) {
+        const Map map = Carve<FPixelClass16SMono>(SizeOf(m_Geometry.m_rcTrim));
+        RetinexCapture capture;
+        capture.m_iISO = static_cast<int>(GetISOFromCamfile("CaptureISO", *m_Request.m_pCambData));
+        GenerateRetinexLogGain(PartOf(picture), map, capture, m_Request.m_Scratch, &m_Request.m_Status.m_bCancel);
+        return map;
+    }
+
+    Colors CorrectColors(const Colors& picture) {
+        Colors linear = Carve<FPixelClassFlt32RGB>(m_Geometry.m_szReduced);
+        auto stage = GetParamForQuickDis<FIPERequestZt7Stage2>();
+        stage.m_pStage1Processed = &picture;
+        stage.m_pDREMap = m_Request.m_pGhostMap;
+        stage.m_pStage2OutImage = &linear;
+        priProcessZt7Stage2(stage);
+        return linear;
+    }
+
+    Image Cut(const Colors& linear) {
+        const RequestSettings& settings = m_Request.m_Settings;
+        const Image image = Carve<FPixelClass48RGB>(SizeOf(m_Geometry.m_rcTrim));
+        Zt7Stage2BMainQuickDis(image, PartOf(linear),
+                               SaturationThreshold(*m_Request.m_pProfile, settings.m_uiCameraType, m_Request.m_bMXD),
+                               m_Request.m_bMXD);
+        if (settings.m_bBnW) XDoColorMixing(image, m_Request.m_Values.m_cfMix);
+        return image;
+    }
+
+    // As the caller sees it.
+    template <class Pixel>
+    FPixmapTemplate<Pixel> Turn(const FPixmapTemplate<Pixel>& picture) {
+        const FSize size(picture.GetCols(), picture.GetRows()), seen = m_Geometry.m_szOutput;
+        FPixmapTemplate<Pixel> turned = Carve<Pixel>(seen);
+        if constexpr (std::is_same_v<Pixel, FPixelClass48RGB>) {
+            CropSizeRotateZt6(&picture, WholeOf(size), size, seen, WholeOf(seen), m_Request.m_Settings.m_uiRotate, true,
+                              &turned);
+        } else {
+            CropSizeRotateMono(&picture, WholeOf(size), size, seen, WholeOf(seen), m_Request.m_Settings.m_uiRotate,
+                               &turned);
+        }
+        return turned;
+    }
+
+    void Finish(const Image& image, const Map& retinex) {
+        auto stage = GetParamForQuickDis<FIPERequestZt7Stage4>();
+        static_cast<FinishingLUTs&>(stage) = m_Request;
+        stage.m_pStage3Image = &image;
+        stage.m_pStage3ImageRtnx = &retinex;
+        stage.m_pOutImage = m_Request.m_pOutImage;
+        stage.m_cfGains = m_Request.m_Values.m_cfColorAdjust;
+        stage.m_Values.m_bGrain = false;
+        priProcessZt7Stage4(stage);
+    }
+
+    FIPERequestZt7StageQuickDis& m_Request;
+    const WorkGeometry& m_Geometry;
+    Scratch m_Scratch;
+};
+
+}  // namespace
+
+void priProcessZt7StageQuickDis(FIPERequestZt7StageQuickDis& request) {
+    FDebugPrintf("+++++++++++++++++++++++++priProcessZt7StageQuickDis+++++++++++++++++++++++++\n");
+    FHiResTimer timer;
+    timer.Start();
+    QuickDisplay(request).Run();
+    FDebugPrintf("Quick display time: %f\n", timer.Elapsed());
+}

@@ -36,7 +36,9 @@ void priProcessZt7Stage1(FIPERequestZt7Stage1& request) {
     FHiResTimer timer;
     timer.Start();
     auto reduceNoise = [&](const auto&... frames) {
-        if (request.m_Settings.m_bBnW) {
+        if (request.m_Settings.m_bQuickDisplay) {
+            Zt7Stage1NoiseReductionQuickDis(out, in, params);
+        } else if (request.m_Settings.m_bBnW) {
             Zt7Stage1NoiseReductionMono(out, in, params, frames...);
         } else {
             Zt7Stage1NoiseReduction(out, in, params, frames...);

@@ -62,7 +62,7 @@ Zt7Stage2ProcParams Stage2RecordOf(const FIPERequest& request) {
     params.m_bMonochrome = settings.m_bBnW;
     params.m_cfColorMixing = FColorFloat32(values.m_cfMix);
     // Fringes are too narrow to be seen in a preview.
-    if (!settings.m_bReducedImageProc) params.m_rcActiveArea = geometry.OnWorkGrid(geometry.m_rcActive);
+    if (!settings.m_bReducedImageProc) params.m_rcActiveArea = geometry.m_rcReducedActive;
     const CASettings aberration = {values.m_bCA, values.m_bCAAuto, static_cast<float>(values.m_dCAAmount),
                                    static_cast<float>(values.m_dCARed), static_cast<float>(values.m_dCABlue)};
     params.m_CACorrection = SetCAParameter(*request.m_pCambData, aberration, LensOf(*request.m_pParameters),

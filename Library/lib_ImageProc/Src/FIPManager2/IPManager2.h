@@ -85,6 +85,7 @@ private:
     uint32_t ScaledPercent(uint32_t percent) const;  // over all parts of the output
 
     // Setup.cpp, and Restart.cpp for what of earlier requests is still good.
+    void TakeRequest();  // its settings, its surfaces, and what is found there
     void priSetup();
     void GetGPUInformation();
     bool IsComposed() const;
@@ -125,6 +126,7 @@ private:
     bool PlaceStage2BImages();
     void PlaceStage3Outputs();
     uint32_t StateAfterStage3() const;
+    void LendTables(FinishingLUTs& tables) const;
     void Package(EImage image);
     [[noreturn]] void NotServed(const char* what);
     void priStageComposeSetup();

@@ -65,11 +65,13 @@ void IPManager2::CreateQuickDisplayImage() {
     if (m_Pictures[EImage::QuickDisIn].m_bFound || !m_Pictures.Carve(EImage::QuickDisIn)) return;
     const SensorProfile& profile = *m_pCurrentRequest->m_pProfile;
     const FPoint origin = m_Settings.m_bOtherFrame ? profile.quickDisplayOriginOther : profile.quickDisplayOrigin;
-    constexpr FSize kPicture = {1025, 683};
+    constexpr FSize kPicture = {1024, 682};
     const FRect active(origin.GetX(), origin.GetY(), origin.GetX() + kPicture.GetCols(),
                        origin.GetY() + kPicture.GetRows());
-    MakeReducedPicture(*m_Pictures.MapOf<FPixelClassFlt32RGB>(EImage::PreprocessOut), m_Geometry, active,
-                       *m_Pictures.MapOf<FPixelClassFlt32RGB>(EImage::QuickDisIn));
+    auto& small = *m_Pictures.MapOf<FPixelClassFlt32RGB>(EImage::QuickDisIn);
+    MakeReducedPicture(*m_Pictures.MapOf<FPixelClassFlt32RGB>(EImage::PreprocessOut), m_Geometry, active, small);
+    // The outermost pixels have seen the dark border.
+    ExpandBorders(small, FRect(active.GetLeft(), active.GetTop(), active.GetX1(), active.GetY1()));
     m_Pictures.Finish(EImage::QuickDisIn);
-    m_Pictures.MoveOff(EImage::QuickDisIn);
+    m_Pictures.KeepCopy(EImage::QuickDisIn);
 }

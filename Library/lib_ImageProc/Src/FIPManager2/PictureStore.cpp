@@ -90,6 +90,17 @@ void PictureStore::CleanSurfaces() {
     for (stSurfacePointer& surface : m_aExtraSurfaces) surface.CompressSurface();
 }
 
+void PictureStore::CleanTables() {
+    auto hold = [](stSurfacePointer& surface) {
+        for (const stSurfaceObject& object : surface.GetObjects()) surface.IsOnSurface(object);
+    };
+    for (stSurfacePointer& surface : m_aWorkSurfaces) {
+        if (&surface != &SurfaceOf(EImage::ToneLUT)) hold(surface);
+    }
+    for (stSurfacePointer& surface : m_aExtraSurfaces) hold(surface);
+    CleanSurfaces();
+}
+
 void PictureStore::Release() {
     for (EImage table : kTables) {
         if (m_Images[table].m_pObj && !IsFilled(table)) SurfaceOf(table).RemoveRefnBlock(m_Images[table].m_usLabel);

@@ -156,6 +156,7 @@ void IPManager2::TidyUp(uint32_t state) {
     // The stages need the room that other pictures take.
     for (uint32_t i = 0; i < static_cast<uint32_t>(EImage::Count); ++i) {
         const EImage image = static_cast<EImage>(i);
+        if (image == EImage::QuickDisIn) continue;  // small, and wanted at any time
         const bool wanted = std::any_of(needed.begin(), needed.end(), [&](EImage input) {
             return image == InputOf(input) || (image == PreprocessedOf(input) && !m_Pictures[input].m_bFound);
         });

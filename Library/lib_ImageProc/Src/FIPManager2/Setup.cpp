@@ -16,7 +16,7 @@ static void SetWindowIdToAll(const FIPManagerRequest& request) {
 // Calibration data always comes in a buffer of this size, zeros behind the data.
 static constexpr uint32_t kCalibrationBytes = 8764600;
 
-void IPManager2::priSetup() {
+void IPManager2::TakeRequest() {
     FDebugPrintf("priSetup(): Setting up new request.\n");
     priCleanup();
 
@@ -47,8 +47,12 @@ void IPManager2::priSetup() {
     SetImagePlaces(m_Settings, m_Geometry, *request.m_pProfile, m_Pictures.GetAll());
     MakeCacheLabels(request, m_Settings, m_Values, m_Geometry, m_bComposed, m_Pictures.GetAll());
     m_Pictures.FindAll();
+}
+
+void IPManager2::priSetup() {
+    TakeRequest();
     m_uiState = ChooseRestart();
-    if (!request.m_Status.IsBusy()) return;
+    if (!m_pCurrentRequest->m_Status.IsBusy()) return;
     TidyUp(m_uiState);
     // Only now may the request be cancelled: what its settings made stale is gone.
     if (!StartStage(1)) return;

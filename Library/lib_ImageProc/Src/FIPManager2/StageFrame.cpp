@@ -14,12 +14,12 @@ uint32_t IPManager2::ScaledPercent(uint32_t percent) const {
 bool IPManager2::CallProgress(int percent) {
     ProgressCallback progress = m_pCurrentRequest->m_pProgress;
     if (!progress) return false;
-    constexpr int kCancelled = -1, kQuickDisplay = -2;
+    constexpr int kCancelled = -1;
     if (percent == kCancelled) {
         progress(65535);
         return true;
     }
-    if (percent == kQuickDisplay) {
+    if (m_Settings.m_bQuickDisplay) {  // soon over: it has no percents, and cannot be stopped
         progress(61166);
         return false;
     }

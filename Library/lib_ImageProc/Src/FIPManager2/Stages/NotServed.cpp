@@ -8,6 +8,3 @@ void IPManager2::NotServed(const char* what) {
     throw StageFailure{ERROR_REQUEST_TYPE, "IPManager2: Not served."};
 }
 
-void IPManager2::priStageQuickDis_setup() { NotServed("Quick display"); }
-void IPManager2::priStageQuickDisPreprocessZt7() { NotServed("Quick display"); }
-void IPManager2::priWaitStageQuickDisPreprocessZt7() { NotServed("Quick display"); }

@@ -29,11 +29,7 @@ void IPManager2::priStage4ProcessZt6() {
     auto stage = std::make_unique<FIPERequestZt7Stage4>();
     stage->m_pStage3Image = m_Pictures.MapOf<FPixelClass48RGB>(EImage::Stage3Out);
     stage->m_pStage3ImageRtnx = m_Pictures.MapOf<FPixelClass16SMono>(EImage::Stage3Rtnx);
-    stage->m_pToneLUT = m_Pictures.EntriesOf<uint16_t>(EImage::ToneLUT);
-    stage->m_pToneCurveEditorLUT = m_Pictures.EntriesOf<uint16_t>(EImage::ToneCurveEditorLUT);
-    stage->m_pRtnxLUT = m_Pictures.EntriesOf<int32_t>(EImage::RtnxLUT);
-    stage->m_pGammaLUT = m_Pictures.EntriesOf<uint16_t>(EImage::GammaLUT);
-    stage->m_pUngammaLUT = m_Pictures.EntriesOf<uint16_t>(EImage::UngammaLUT);
+    LendTables(*stage);
     stage->m_pOutImage = m_Pictures.RecordOf(EImage::Stage4Out).m_pPixmap;
     stage->m_uiFirstRow = firstRow;
     stage->m_uiLastRow = firstRow + static_cast<uint32_t>(stage->m_pOutImage->GetRows()) - 1;
@@ -48,7 +44,10 @@ void IPManager2::priWaitStage4Process() {
 }
 
 void IPManager2::priPackageFinal() { Package(EImage::Stage4Out); }
-void IPManager2::priPackageFinal2() { Package(EImage::QuickDisOut); }
+void IPManager2::priPackageFinal2() {
+    Package(EImage::QuickDisOut);
+    m_Pictures.Remove(EImage::QuickDisOut);  // no other request wants it
+}
 
 void IPManager2::Package(EImage number) {
     FIPManagerRequest& request = *m_pCurrentRequest;

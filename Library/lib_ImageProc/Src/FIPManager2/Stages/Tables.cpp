@@ -69,3 +69,11 @@ void IPManager2::priMakeGammaLUT() {
     fill(EImage::UngammaLUT, CreateUngammaLUT_Zt6, 2, 16);
     m_uiState = m_Settings.m_uiKind == MODE_QUICK_DISPLAY ? STATE_QUICK_DISPLAY : STATE_STAGE4;
 }
+
+void IPManager2::LendTables(FinishingLUTs& tables) const {
+    tables.m_pToneLUT = m_Pictures.EntriesOf<uint16_t>(EImage::ToneLUT);
+    tables.m_pToneCurveEditorLUT = m_Pictures.EntriesOf<uint16_t>(EImage::ToneCurveEditorLUT);
+    tables.m_pRtnxLUT = m_Pictures.EntriesOf<int32_t>(EImage::RtnxLUT);
+    tables.m_pGammaLUT = m_Pictures.EntriesOf<uint16_t>(EImage::GammaLUT);
+    tables.m_pUngammaLUT = m_Pictures.EntriesOf<uint16_t>(EImage::UngammaLUT);
+}

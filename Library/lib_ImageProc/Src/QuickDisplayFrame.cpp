@@ -1,0 +1,87 @@
+#include "Library/lib_ImageProc/Src/QuickDisplayFrame.h"
+
+#include <algorithm>
+
+#include "Library/lib_ImageProc/Src/FIPManager.h"
+#include "Library/lib_ImageProc/Src/RequestSettings.h"
+#include "Library/lib_ImageProc/Src/WorkGeometry.h"
+#include "Library/lib_Util/Src/FDebug.h"
+
+namespace {
+
+constexpr char kOutOfBounds[] = "IPManager2::priStageQucikDisProcessZt7: Cropping rectangle out of bounds.";
+
+// The crops that cameras offer, on the work grid. A sensor of 3096 columns can also crop to a picture of 2712.
+struct CropShape {
+    int leastPercent, mostPercent;  // columns by rows
+    FSize size, lowSize;
+    FSize largeSize, largeLowSize;
+};
+constexpr CropShape kCropShapes[] = {
+    {232, 233, {2712, 1164}, {2704, 1160}, {3096, 1324}, {3088, 1320}},
+    {177, 177, {2712, 1524}, {2704, 1520}, {3096, 1740}, {3088, 1736}},
+    {149, 150, {2712, 1808}, {2704, 1808}, {3096, 2064}, {3088, 2056}},
+    {132, 133, {2408, 1808}, {2400, 1808}, {2752, 2064}, {2736, 2056}},
+    {123, 124, {2240, 1808}, {2224, 1808}, {2576, 2064}, {2560, 2056}},
+    {100, 100, {1808, 1808}, {1808, 1808}, {2064, 2064}, {2048, 2048}},
+};
+
+// As the develop cuts it: from the middle of the picture.
+FRect FindCrop(const FRect& crop, const FRect& picture, const RequestSettings& settings, bool cropsToSmaller) {
+    const int percent = crop.IsEmpty() ? 0 : 100 * crop.GetCols() / crop.GetRows();
+    const CropShape* shape = std::ranges::find_if(
+        kCropShapes, [&](const CropShape& s) { return s.leastPercent <= percent && percent <= s.mostPercent; });
+    if (shape == std::end(kCropShapes)) return {};
+    const bool large = picture.GetCols() >= kCropShapes[0].largeSize.GetCols() && !cropsToSmaller;
+    const FSize full = large ? shape->largeSize : shape->size, low = large ? shape->largeLowSize : shape->lowSize;
+    const FSize size = settings.IsLow() ? low : full;
+    const int left = picture.GetLeft() + (picture.GetCols() - size.GetCols()) / 2;
+    const int top = picture.GetTop() + (picture.GetRows() - size.GetRows()) / 2;
+    return {left, top, left + size.GetCols(), top + size.GetRows()};
+}
+
+// A factor that multiplies whole numbers without an error.
+struct Scale {
+    int64_t wanted, available;
+
+    int operator()(int edge) const { return static_cast<int>(edge * wanted / available); }
+    FRect operator()(const FRect& r) const {
+        return {(*this)(r.GetLeft()), (*this)(r.GetTop()), (*this)(r.GetRight()), (*this)(r.GetBottom())};
+    }
+    int ToEven(int size) const { return static_cast<int>((size * wanted + 2 * available - 1) / (2 * available)) * 2; }
+};
+
+}  // namespace
+
+void SetQuickDisplayFrame(const FIPManagerRequest& request, const RequestSettings& settings, WorkGeometry& geometry) {
+    constexpr int kWidth = 1024;  // of the picture in the frame that develops leave behind
+    const SensorProfile& profile = *request.m_pProfile;
+    const FRect picture = geometry.OnWorkGrid(geometry.m_rcActive);
+    const FRect crop = FindCrop(request.m_rcCrop, picture, settings, geometry.m_bDCCropping);
+    const FSize wanted = request.m_szOutput;
+    const bool turned = settings.m_uiRotate % 180 != 0;
+
+    FSize frame = settings.m_bOtherFrame ? profile.quickDisplayInputOther : profile.quickDisplayInput;
+    Scale scale = {kWidth, picture.GetCols()};
+    if ((turned ? wanted.GetRows() : wanted.GetCols()) < kWidth && !crop.IsEmpty()) {
+        scale = {std::min(std::max(wanted.GetCols(), wanted.GetRows()), kWidth), crop.GetCols()};
+        frame = FSize(scale.ToEven(geometry.m_szWork.GetCols()), scale.ToEven(geometry.m_szWork.GetRows()));
+    }
+    const FRect shown = scale(crop);
+    if (shown.IsEmpty() || shown.GetLeft() < 0 || shown.GetTop() < 0 || shown.GetRight() > frame.GetCols() ||
+        shown.GetBottom() > frame.GetRows()) {
+        FDebugPrintf("%s\n", kOutOfBounds);
+        throw StageFailure{ERROR_GEOMETRY, kOutOfBounds};
+    }
+
+    geometry.m_szReduced = geometry.m_szSharpL = frame;
+    geometry.m_rcReducedKeep = FRect(0, 0, frame.GetCols(), frame.GetRows());
+    geometry.m_rcReducedActive = scale(picture);
+    geometry.m_rcTrim = shown;
+    geometry.m_uiISOReduction = 0;  // a picture of high ISO was brought to the frame's size as any other
+    geometry.ClearParts();
+    geometry.m_uiStripCount = 1;
+    geometry.m_szOutput = turned ? FSize(shown.GetRows(), shown.GetCols()) : FSize(shown.GetCols(), shown.GetRows());
+    geometry.m_szDelivered = geometry.m_szOutput;
+    geometry.m_rcImage = geometry.m_rcCut = FRect(0, 0, geometry.m_szOutput.GetCols(), geometry.m_szOutput.GetRows());
+}
