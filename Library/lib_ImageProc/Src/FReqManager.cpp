@@ -91,10 +91,14 @@ bool FReqManager::MergeIntoSet(bool foundFromAny) {
     FUnicodeStr label = WindowLabel(kParameterSet, m_pRecord->usWindowId);
     m_pParameterSet = m_pCache->Alloc(label, 0);
     if (m_pParameterSet) {
-        // The further parts of an automatic picture come with the caller's own settings, but look as it was measured.
         tagAdjustmentParameters news = *m_pRecord;
         if (IsAutomatic() && m_uiMode == MODE_NEXT_STRIP && GetStripRecord() && GetStripRecord()->m_uiIndex > 0) {
+            // Further parts of an automatic picture come with the caller's own settings, but look as it was measured.
             std::fill(std::begin(news.auiPresence), std::end(news.auiPresence), 0u);
+        } else if (m_uiMode == MODE_QUICK_DISPLAY) {
+            // Its size says nothing about that of the next develop.
+            SetFieldPresents(news, EAdjustmentParameters::usWidth, false);
+            SetFieldPresents(news, EAdjustmentParameters::usHeight, false);
         }
         const uint32_t changed = m_Rules.UpdateParams(news, GetSettings().m_Record);
         GetSettings().m_uiRestartClass = std::min(GetSettings().m_uiRestartClass, changed);

@@ -78,7 +78,6 @@ void SetQuickDisplayFrame(const FIPManagerRequest& request, const RequestSetting
     geometry.m_rcReducedKeep = FRect(0, 0, frame.GetCols(), frame.GetRows());
     geometry.m_rcReducedActive = scale(picture);
     geometry.m_rcTrim = shown;
-    geometry.m_uiISOReduction = 0;  // a picture of high ISO was brought to the frame's size as any other
     geometry.ClearParts();
     geometry.m_uiStripCount = 1;
     geometry.m_szOutput = turned ? FSize(shown.GetRows(), shown.GetCols()) : FSize(shown.GetCols(), shown.GetRows());

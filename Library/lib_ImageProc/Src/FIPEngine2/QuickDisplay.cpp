@@ -3,7 +3,9 @@
 #include "Library/lib_ImageProc/Src/FIPEngine2/StageHandlers.h"
 #include "Library/lib_PixelProc2/Src/CameraData/CamfileAccess.h"
 #include "Library/lib_PixelProc2/Src/Filters/CropSizeRotate.h"
+#include "Library/lib_PixelProc2/Src/Parameters/ImageScores.h"
 #include "Library/lib_PixelProc2/Src/Parameters/StageSettings.h"
+#include "Library/lib_PixelProc2/Src/Preprocess/ReducedPicture.h"
 #include "Library/lib_PixelProc2/Src/Retinex/RetinexMap.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage2BProcess/Zt7Stage2BMain.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage2Process/ColorMixing.h"
@@ -51,20 +53,20 @@ private:
         static_cast<FIPERequest&>(stage) = m_Request;
         return stage;
     }
-    // The part that is displayed.
     template <class Pixel>
-    FPixmapTemplate<Pixel> PartOf(const FPixmapTemplate<Pixel>& picture) const {
-        const FRect& part = m_Geometry.m_rcTrim;
+    static FPixmapTemplate<Pixel> PartOf(const FPixmapTemplate<Pixel>& picture, const FRect& part) {
         return {picture.PixelAt(part.GetLeft(), part.GetTop()), part.GetCols(), part.GetRows(),
                 picture.GetBytesPerLine()};
     }
 
     Colors FitFrame() {
         const Colors& small = *m_Request.m_pInImage;
-        const FSize size(small.GetCols(), small.GetRows()), frame = m_Geometry.m_szReduced;
-        if (size == frame) return small;
-        Colors fitted = Carve<FPixelClassFlt32RGB>(frame);
-        CropSizeRotateZt6(&small, WholeOf(size), frame, frame, WholeOf(frame), 0, false, &fitted);
+        if (FSize(small.GetCols(), small.GetRows()) == m_Geometry.m_szReduced) return small;
+        const SensorProfile& profile = *m_Request.m_pProfile;
+        Colors fitted = Carve<FPixelClassFlt32RGB>(m_Geometry.m_szReduced);
+        MakeReducedPicture(
+            small, m_Request.m_Settings.m_bOtherFrame ? profile.quickDisplayPictureOther : profile.quickDisplayPicture,
+            fitted, m_Geometry.m_rcReducedActive);
         return fitted;
     }
 
@@ -79,11 +81,16 @@ private:
     }
 
     Map MakeMap(const Colors& picture) {
-        const Map map = Carve<FPixelClass16SMono>(SizeOf(m_Geometry.m_rcTrim));
+        const Map map = Carve<FPixelClass16SMono>(m_Geometry.m_szReduced);
         RetinexCapture capture;
         capture.m_iISO = static_cast<int>(GetISOFromCamfile("CaptureISO", *m_Request.m_pCambData));
-        GenerateRetinexLogGain(PartOf(picture), map, capture, m_Request.m_Scratch, &m_Request.m_Status.m_bCancel);
-        return map;
+        if (m_Request.m_bMXD) {
+            capture.m_dDivisor = MeanOfFrames({m_Request.m_Frames.m_pFrameRatioD, FrameStatistics::kMostFrames});
+        }
+        const FRect& all = m_Geometry.m_rcReducedActive;
+        GenerateRetinexLogGain(PartOf(picture, all), PartOf(map, all), capture, m_Request.m_Scratch,
+                               &m_Request.m_Status.m_bCancel);
+        return PartOf(map, m_Geometry.m_rcTrim);
     }
 
     Colors CorrectColors(const Colors& picture) {
@@ -99,7 +106,7 @@ private:
     Image Cut(const Colors& linear) {
         const RequestSettings& settings = m_Request.m_Settings;
         const Image image = Carve<FPixelClass48RGB>(SizeOf(m_Geometry.m_rcTrim));
-        Zt7Stage2BMainQuickDis(image, PartOf(linear),
+        Zt7Stage2BMainQuickDis(image, PartOf(linear, m_Geometry.m_rcTrim),
                                SaturationThreshold(*m_Request.m_pProfile, settings.m_uiCameraType, m_Request.m_bMXD),
                                m_Request.m_bMXD);
         if (settings.m_bBnW) XDoColorMixing(image, m_Request.m_Values.m_cfMix);

@@ -97,7 +97,8 @@ void priProcessZt7Stage2(FIPERequestZt7Stage2& request) {
         shading.Apply(output);
         input = &output;
     }
-    Zt7Stage2NoiseReduction(output, *input, params, *request.m_pProfile, FPixelProc2::CACorrectionTransformZt7);
+    const auto correct = request.m_Settings.m_bQuickDisplay ? Zt7Stage2NoiseReductionQuickDis : Zt7Stage2NoiseReduction;
+    correct(output, *input, params, *request.m_pProfile, FPixelProc2::CACorrectionTransformZt7);
     if (request.m_Status.m_bCancel) return;
     if (params.m_ullCamfileVersion >= ProcessVersion(3, 0, 4, 0)) {
         MultiAxisCC(output, params.m_usText, *params.m_pCamData);

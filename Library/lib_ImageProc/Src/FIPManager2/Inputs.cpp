@@ -1,6 +1,8 @@
+#include <algorithm>
+
 #include "Library/lib_ImageProc/Src/FIPManager2/IPManager2.h"
-#include "Library/lib_ImageProc/Src/FIPManager2/ReducedPicture.h"
 #include "Library/lib_PixelProc2/Src/Preprocess/PreprocessWindow.h"
+#include "Library/lib_PixelProc2/Src/Preprocess/ReducedPicture.h"
 
 // What the stages work on: the pictures that the preprocessing made, or in a preview, loupe or zoom reduced ones or
 // windows of them. The next step of a slider finds these where they are, and needs the large ones no more.
@@ -22,12 +24,21 @@ EImage IPManager2::PreprocessedOf(EImage input) {
 
 EImage IPManager2::InputOf(EImage input) const { return m_Settings.IsWhole() ? PreprocessedOf(input) : input; }
 
+// The picture in a preprocessed frame. High ISO leaves a smaller one, in the first corner of the active area.
+static FRect PictureIn(const FPixmap& frame, const WorkGeometry& geometry) {
+    const int scale = geometry.m_rcKeep.GetCols() / frame.GetCols();  // blue has a finer grid than the others
+    const int f = std::max(static_cast<int>(geometry.m_uiISOReduction), 1);
+    const FRect& active = geometry.m_rcActive;
+    return {active.GetLeft() / scale, active.GetTop() / scale, (active.GetLeft() + active.GetCols() / f) / scale,
+            (active.GetTop() + active.GetRows() / f) / scale};
+}
+
 template <class Pixel>
 void IPManager2::FillInput(EImage input) {
     const auto& from = *m_Pictures.MapOf<Pixel>(PreprocessedOf(input));
     auto& to = *m_Pictures.MapOf<Pixel>(input);
     if (m_Settings.m_bReducedImageProc) {
-        MakeReducedPicture(from, m_Geometry, m_Geometry.m_rcReducedActive, to);
+        MakeReducedPicture(from, PictureIn(from, m_Geometry), to, m_Geometry.m_rcReducedActive);
     } else {
         DetectWindowArea(from, input == EImage::Stage2BBlue ? m_Geometry.m_rcWindow : m_Geometry.m_rcHalfWindow, to);
     }
@@ -64,14 +75,12 @@ bool IPManager2::PlaceInput(EImage input) {
 void IPManager2::CreateQuickDisplayImage() {
     if (m_Pictures[EImage::QuickDisIn].m_bFound || !m_Pictures.Carve(EImage::QuickDisIn)) return;
     const SensorProfile& profile = *m_pCurrentRequest->m_pProfile;
-    const FPoint origin = m_Settings.m_bOtherFrame ? profile.quickDisplayOriginOther : profile.quickDisplayOrigin;
-    constexpr FSize kPicture = {1024, 682};
-    const FRect active(origin.GetX(), origin.GetY(), origin.GetX() + kPicture.GetCols(),
-                       origin.GetY() + kPicture.GetRows());
+    const FRect& place = m_Settings.m_bOtherFrame ? profile.quickDisplayPictureOther : profile.quickDisplayPicture;
+    const auto& frame = *m_Pictures.MapOf<FPixelClassFlt32RGB>(EImage::PreprocessOut);
     auto& small = *m_Pictures.MapOf<FPixelClassFlt32RGB>(EImage::QuickDisIn);
-    MakeReducedPicture(*m_Pictures.MapOf<FPixelClassFlt32RGB>(EImage::PreprocessOut), m_Geometry, active, small);
+    MakeReducedPicture(frame, PictureIn(frame, m_Geometry), small, place);
     // The outermost pixels have seen the dark border.
-    ExpandBorders(small, FRect(active.GetLeft(), active.GetTop(), active.GetX1(), active.GetY1()));
+    ExpandBorders(small, FRect(place.GetLeft(), place.GetTop(), place.GetX1(), place.GetY1()));
     m_Pictures.Finish(EImage::QuickDisIn);
     m_Pictures.KeepCopy(EImage::QuickDisIn);
 }

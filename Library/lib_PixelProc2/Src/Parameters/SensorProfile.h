@@ -44,8 +44,8 @@ struct SensorProfile {
     FSize workFrameOther;  // of the other one, or of a cropped readout
     FSize quickDisplayInput;
     FSize quickDisplayInputOther;
-    FPoint quickDisplayOrigin;
-    FPoint quickDisplayOriginOther;
+    FRect quickDisplayPicture;  // in it
+    FRect quickDisplayPictureOther;
 
     const char* mapName;        // of the 8-bit map beside the saturation map, in cache labels
     const char* mapSuffix;      // of its preliminary file

@@ -48,12 +48,10 @@ struct Zt7Stage1ProcParams {
 struct Zt7Stage2ProcParams {
     unsigned char* m_pScratch = nullptr;
     uint64_t m_uiScratchSize = 0;
-    bool m_bQuickDisplay = false;
     bool m_bReducedRes = false;
     bool m_bLoupe = false;
     bool m_bZoom = false;
     FRect m_rcArea;
-    FSize m_szImage;
     float m_fPGAGain = 1;
     float m_fRequestValue = 1;  // sensor ISO / 100
     FColorFloat32 m_cfDigitalISOGain = {1, 1, 1};

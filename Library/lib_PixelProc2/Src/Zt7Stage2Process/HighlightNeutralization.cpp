@@ -29,7 +29,7 @@ HighlightLevels::HighlightLevels(const Zt7Stage2ProcParams& params, const Sensor
 RebuiltMapPlace::RebuiltMapPlace(const Zt7Stage2ProcParams& params, FSize image) {
     const FPixmapTemplate<FPixelClass8Mono>* map = params.m_pDREMap;
     if (!map) return;
-    const bool window = !params.m_bQuickDisplay && (params.m_bLoupe || params.m_bZoom);
+    const bool window = params.m_bLoupe || params.m_bZoom;
     const FRect& place = window ? params.m_rcArea : params.m_rcInDREMap;
     m_fLeft = static_cast<float>(place.GetLeft());
     m_fTop = static_cast<float>(place.GetTop());
