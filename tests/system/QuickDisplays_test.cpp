@@ -1,0 +1,138 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <cstdlib>
+
+#include "tests/Library/lib_ImageProc/Src/FIPEngine2/RealStages.h"
+
+// A quick display shows at once what the next preview will show.
+
+namespace {
+
+// Whatever is moved, turned or stretched is seen in its colours.
+Light Waves(float x, float y) {
+    return {0.5f + 0.2f * std::sin(80 * x), 0.5f + 0.2f * std::sin(60 * y), 0.4f + 0.2f * x};
+}
+
+struct View {
+    FRect crop;  // empty: all of the picture
+    uint16_t orientation;
+    uint16_t width, height;
+};
+
+struct File {
+    const char* name;
+    uint32_t dataFormat;
+    std::vector<View> views;
+    bool low = false;
+    uint16_t cameraType = 0;
+    float iso = 100;
+    bool monochrome = false;
+    friend std::ostream& operator<<(std::ostream& out, const File& f) { return out << f.name; }
+};
+
+// How far two pictures lie apart when one is moved.
+double Apart(const std::vector<uint8_t>& a, const std::vector<uint8_t>& b, const FSize& size, int moveX, int moveY) {
+    constexpr int kMargin = 2;
+    const int line = (3 * size.GetCols() + 3) / 4 * 4, inside = 3 * (size.GetCols() - 2 * kMargin);
+    double sum = 0;
+    for (int y = kMargin; y < size.GetRows() - kMargin; ++y) {
+        const uint8_t *there = &a[static_cast<size_t>(y * line + 3 * kMargin)],
+                      *here = &b[static_cast<size_t>((y + moveY) * line + 3 * (kMargin + moveX))];
+        for (int i = 0; i < inside; ++i) sum += std::abs(there[i] - here[i]);
+    }
+    return sum / inside / (size.GetRows() - 2 * kMargin);
+}
+
+class QuickDisplays : public testing::TestWithParam<File> {};
+INSTANTIATE_TEST_SUITE_P(
+    , QuickDisplays,
+    testing::Values(File{"First",
+                         37,
+                         {{{}, 1, 1024, 682},
+                          {{}, 6, 682, 1024},
+                          {{}, 3, 300, 200},
+                          {{0, 644, 5424, 2972}, 1, 1024, 440},
+                          {{904, 0, 4520, 3616}, 8, 500, 500}}},
+                    File{"Second", 39, {{{}, 1, 1024, 682}, {{}, 8, 400, 600}, {{0, 324, 6192, 3804}, 1, 1024, 576}}},
+                    File{"Cropped", 41, {{{}, 1, 1024, 682}, {{}, 1, 150, 100}}},
+                    File{"Low", 37, {{{4, 0, 2708, 1808}, 1, 1021, 682}}, true},
+                    File{"SecondLow", 39, {{{0, 0, 3088, 2056}, 1, 1022, 680}}, true},
+                    File{"Older", 35, {{{}, 1, 1024, 682}}, false, 22},
+                    File{"HighISO", 37, {{{}, 1, 1024, 682}}, false, 0, 1600},
+                    File{"SecondHighISO", 39, {{{}, 1, 1024, 682}}, false, 0, 800},
+                    File{"Monochrome", 37, {{{}, 6, 682, 1024}}, false, 0, 100, true}),
+    [](const auto& file) { return file.param.name; });
+
+TEST_P(QuickDisplays, ShowWhatAPreviewShows) {
+    const File& file = GetParam();
+    RealStages stages(file.dataFormat, file.low, file.cameraType, SyntheticCamera::Frame::Real);
+    EngineUser& user = stages.user;
+    user.camera.captureISO = user.camera.sensorISO = file.iso;
+    stages.Photograph(Waves);
+    tagAdjustmentParameters& record = user.record;
+    const FRect all(0, 0, record.usWidth, record.usHeight);
+    record.usProcessMode = file.monochrome;
+    for (const View& view : file.views) {
+        SCOPED_TRACE(testing::Message() << view.width << " x " << view.height << ", orientation " << view.orientation);
+        const FRect& crop = view.crop.IsEmpty() ? all : view.crop;
+        record.usCropLeft = static_cast<uint16_t>(crop.GetLeft());
+        record.usCropTop = static_cast<uint16_t>(crop.GetTop());
+        record.usCropRight = static_cast<uint16_t>(crop.GetRight());
+        record.usCropBottom = static_cast<uint16_t>(crop.GetBottom());
+        record.usOrientation = view.orientation;
+        record.usWidth = view.width;
+        record.usHeight = view.height;
+        ASSERT_EQ(user.Develop(MODE_PREVIEW), 0);
+        const std::vector<uint8_t> preview = user.output;
+        ASSERT_EQ(user.DisplayQuickly(), 0);
+        ASSERT_EQ(user.output.size(), preview.size());
+        // A preview has more local contrast.
+        auto apart = [&](int x, int y) { return Apart(preview, user.output, {view.width, view.height}, x, y); };
+        const double inPlace = apart(0, 0);
+        EXPECT_LT(inPlace, 8);
+        for (int move : {-2, 2}) {  // so it is less than a pixel off
+            EXPECT_LT(inPlace, apart(move, 0));
+            EXPECT_LT(inPlace, apart(0, move));
+        }
+    }
+}
+
+// Whoever moves a slider sees quick displays first, and then a preview that is soon ready and as right as without them.
+TEST(QuickDisplay, LeavesThePreviewWhatItNeeds) {
+    for (const auto& [dataFormat, mode] : {std::pair(37u, MODE_PREVIEW), {39u, MODE_OUTPUT_8}}) {
+        SCOPED_TRACE(dataFormat);
+        RealStages stages(dataFormat, false, 0, SyntheticCamera::Frame::Real);
+        EngineUser& user = stages.user;
+        stages.Photograph(Waves);
+        EXPECT_EQ(user.DisplayQuickly(), -17) << "nothing was developed yet";
+        if (mode == MODE_PREVIEW) user.record.usWidth = 1400, user.record.usHeight = 933;
+        ASSERT_EQ(user.Develop(mode), 0);
+
+        std::vector<uint32_t> stagesRun;
+        stages.Watch<FIPERequest>([&](FIPERequest& request, bool done) {
+            if (done) stagesRun.push_back(request.Type());
+        });
+        std::vector<uint8_t> before;
+        for (int exposure : {0, 5, 10}) {
+            user.record.srColorExposure = {exposure, 10};
+            user.SendOnly({EAdjustmentParameters::usWidth, EAdjustmentParameters::srColorExposure});
+            ASSERT_EQ(user.DisplayQuickly(), 0);
+            EXPECT_NE(user.output, before);
+            before = user.output;
+            EXPECT_EQ(EngineUser::sm_aProgress, std::vector(EngineUser::sm_aProgress.size(), 61166));
+        }
+        stagesRun.clear();
+        user.SendOnly({EAdjustmentParameters::usWidth});
+        ASSERT_EQ(user.Develop(mode), 0);
+        EXPECT_EQ(stagesRun, std::vector<uint32_t>{FIPERequest::Stage4});  // the tones are made
+        const std::vector<uint8_t> developed = user.output;
+        user.engine.freeDllMemory(E_FREE_DLL_WINDOW_KEEP_BLOCKS, 1, EngineUser::ReturnBlock);
+        user.SendEverything();
+        EXPECT_EQ(user.DisplayQuickly(), -17) << "that was another file";
+        ASSERT_EQ(user.Develop(mode), 0);
+        EXPECT_TRUE(developed == user.output);
+    }
+}
+
+}  // namespace
