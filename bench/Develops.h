@@ -14,10 +14,10 @@
 #include "tests/kit/StandInExecutor.h"
 #include "tests/kit/TempFolder.h"
 
-// What a photographer waits for, on full frames: first every step of a slider in a dialog's preview, then whole
-// develops. "moved" and "spilled" are the megabytes that a request moves on its surfaces and writes to spill files;
-// "copies" is the time in copies of the raw frame on one core. Whoever includes this says whether the stages work or
-// end at once.
+// What a photographer waits for, on full frames: first every step of a slider in a dialog's preview, then a
+// quick display and whole develops. "moved" and "spilled" are the megabytes that a request moves on its surfaces and
+// writes to spill files; "copies" is the time in copies of the raw frame on one core. Whoever includes this says
+// whether the stages work or end at once.
 extern const bool kStagesRest;
 
 namespace {
@@ -149,6 +149,15 @@ SLIDER(srColorSharpness);
 SLIDER(srColorLuma);
 SLIDER(srHighlightBlend);
 SLIDER(srChroma);
+
+void QuickDisplay(benchmark::State& state) {
+    Window& window = TheWindow();
+    window.Run(state, MODE_QUICK_DISPLAY, [&] {
+        window.m_pUser->record.srColorExposure.iNumerator ^= 1;
+        window.m_pUser->SendOnly({Field::srColorExposure});
+    });
+}
+BENCHMARK(QuickDisplay)->Unit(benchmark::kMillisecond)->UseManualTime();
 
 void Forget(Window& window) {
     window.m_pUser->engine.freeDllMemory(E_FREE_DLL_WINDOW_KEEP_BLOCKS, 1, EngineUser::ReturnBlock);

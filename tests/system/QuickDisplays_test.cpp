@@ -98,6 +98,32 @@ TEST_P(QuickDisplays, ShowWhatAPreviewShows) {
     }
 }
 
+TEST(QuickDisplay, FitsIntoItsBox) {
+    RealStages stages(37, false, 0, SyntheticCamera::Frame::Real);
+    EngineUser& user = stages.user;
+    stages.Photograph(FlatScene());
+    ASSERT_EQ(user.Develop(MODE_PREVIEW), 0);
+    FSize delivered;
+    stages.Watch<FIPERequestZt7StageQuickDis>([&](auto& request, bool) {
+        delivered = FSize(request.m_pOutImage->GetCols(), request.m_pOutImage->GetRows());
+    });
+    const struct {
+        FSize asked;
+        uint16_t orientation;
+        FSize delivered;
+    } cases[] = {{{5424, 3616}, 1, {1024, 682}},
+                 {{1000, 667}, 3, {1000, 667}},
+                 {{1000, 900}, 1, {866, 578}},
+                 {{900, 1000}, 8, {578, 866}}};
+    for (const auto& c : cases) {
+        user.record.usWidth = static_cast<uint16_t>(c.asked.GetCols());
+        user.record.usHeight = static_cast<uint16_t>(c.asked.GetRows());
+        user.record.usOrientation = c.orientation;
+        EXPECT_EQ(user.DisplayQuickly(), 0);
+        EXPECT_EQ(delivered, c.delivered) << c.asked.GetCols() << " x " << c.asked.GetRows();
+    }
+}
+
 // Whoever moves a slider sees quick displays first, and then a preview that is soon ready and as right as without them.
 TEST(QuickDisplay, LeavesThePreviewWhatItNeeds) {
     for (const auto& [dataFormat, mode] : {std::pair(37u, MODE_PREVIEW), {39u, MODE_OUTPUT_8}}) {
