@@ -5,6 +5,7 @@
 #include "Library/lib_PixelProc2/Src/Filters/CropSizeRotate.h"
 #include "Library/lib_PixelProc2/Src/Parameters/ImageScores.h"
 #include "Library/lib_PixelProc2/Src/Parameters/StageSettings.h"
+#include "Library/lib_PixelProc2/Src/Pixmaps/Parts.h"
 #include "Library/lib_PixelProc2/Src/Preprocess/ReducedPicture.h"
 #include "Library/lib_PixelProc2/Src/Retinex/RetinexMap.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage2BProcess/Zt7Stage2BMain.h"
@@ -52,11 +53,6 @@ private:
         Stage stage;
         static_cast<FIPERequest&>(stage) = m_Request;
         return stage;
-    }
-    template <class Pixel>
-    static FPixmapTemplate<Pixel> PartOf(const FPixmapTemplate<Pixel>& picture, const FRect& part) {
-        return {picture.PixelAt(part.GetLeft(), part.GetTop()), part.GetCols(), part.GetRows(),
-                picture.GetBytesPerLine()};
     }
 
     Colors FitFrame() {

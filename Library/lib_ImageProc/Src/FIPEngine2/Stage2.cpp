@@ -67,7 +67,7 @@ Zt7Stage2ProcParams Stage2RecordOf(const FIPERequest& request) {
                                    static_cast<float>(values.m_dCARed), static_cast<float>(values.m_dCABlue)};
     params.m_CACorrection = SetCAParameter(*request.m_pCambData, aberration, LensOf(*request.m_pParameters),
                                            settings.m_bBnW, FPixelProc2::preCACorrectionTiled);
-    if (settings.m_bReducedImageProc) params.m_rcInDREMap = InPreprocessed(geometry);
+    if (settings.m_bReducedImageProc || settings.m_bQuickDisplay) params.m_rcInDREMap = InPreprocessed(geometry);
     params.m_pCancel = &request.m_Status.m_bCancel;
     params.m_bHighlightBypass = values.m_bHPByPass;
     params.m_uiFrames = std::max(geometry.m_uiISOReduction, 1u);

@@ -3,6 +3,7 @@
 #include <type_traits>
 
 #include "Library/lib_PixelProc2/Src/Filters/CropSizeRotate.h"
+#include "Library/lib_PixelProc2/Src/Pixmaps/Parts.h"
 #include "Library/lib_PixelProc2/Src/Preprocess/PreprocessWindow.h"
 
 template <class Pixel>
@@ -21,8 +22,7 @@ void MakeReducedPicture(const FPixmapTemplate<Pixel>& source, FRect picture, FPi
                         const FRect& place) {
     // A new pixel is sampled at the first one of those that it covers. The middle one has its place in the picture.
     picture.OffsetRect(picture.GetCols() / place.GetCols() / 2, picture.GetRows() / place.GetRows() / 2);
-    FPixmapTemplate<Pixel> reduced(target.PixelAt(place.GetLeft(), place.GetTop()), place.GetCols(), place.GetRows(),
-                                   target.GetBytesPerLine());
+    FPixmapTemplate<Pixel> reduced = PartOf(target, place);
     Resample(source, picture, reduced);
     ExpandBorders(target, place);
 }
