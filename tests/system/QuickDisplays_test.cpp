@@ -28,6 +28,7 @@ struct File {
     uint16_t cameraType = 0;
     float iso = 100;
     bool monochrome = false;
+    bool composed = false;
     friend std::ostream& operator<<(std::ostream& out, const File& f) { return out << f.name; }
 };
 
@@ -61,7 +62,9 @@ INSTANTIATE_TEST_SUITE_P(
                     File{"Older", 35, {{{}, 1, 1024, 682}}, false, 22},
                     File{"HighISO", 37, {{{}, 1, 1024, 682}}, false, 0, 1600},
                     File{"SecondHighISO", 39, {{{}, 1, 1024, 682}}, false, 0, 800},
-                    File{"Monochrome", 37, {{{}, 6, 682, 1024}}, false, 0, 100, true}),
+                    File{"Monochrome", 37, {{{}, 6, 682, 1024}}, false, 0, 100, true},
+                    File{"Composed", 37, {{{}, 1, 1024, 682}}, false, 0, 400, false, true},
+                    File{"SecondComposed", 39, {{{}, 8, 682, 1024}}, false, 0, 800, false, true}),
     [](const auto& file) { return file.param.name; });
 
 TEST_P(QuickDisplays, ShowWhatAPreviewShows) {
@@ -69,8 +72,16 @@ TEST_P(QuickDisplays, ShowWhatAPreviewShows) {
     RealStages stages(file.dataFormat, file.low, file.cameraType, SyntheticCamera::Frame::Real);
     EngineUser& user = stages.user;
     user.camera.captureISO = user.camera.sensorISO = file.iso;
-    stages.Photograph(Waves);
     tagAdjustmentParameters& record = user.record;
+    record.srColorFillLight = record.srMonoFillLight = {5, 10};
+    for (uint16_t frame : {1, 2}) {
+        if (frame == 2 && !file.composed) break;
+        user.camera.exposureTime = frame == 1 ? 4000 : 500;
+        stages.Photograph(Waves);
+        if (file.composed) {
+            ASSERT_EQ(user.Compose(frame, 2), frame == 2 ? 2 : 0);
+        }
+    }
     const FRect all(0, 0, record.usWidth, record.usHeight);
     record.usProcessMode = file.monochrome;
     for (const View& view : file.views) {
