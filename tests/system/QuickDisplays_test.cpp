@@ -35,14 +35,14 @@ struct File {
 // How far two pictures lie apart when one is moved.
 double Apart(const std::vector<uint8_t>& a, const std::vector<uint8_t>& b, const FSize& size, int moveX, int moveY) {
     constexpr int kMargin = 2;
-    const int line = (3 * size.GetCols() + 3) / 4 * 4, inside = 3 * (size.GetCols() - 2 * kMargin);
+    const ptrdiff_t line = (3 * size.GetCols() + 3) / 4 * 4, inside = 3 * (size.GetCols() - 2 * kMargin);
     double sum = 0;
     for (int y = kMargin; y < size.GetRows() - kMargin; ++y) {
-        const uint8_t *there = &a[static_cast<size_t>(y * line + 3 * kMargin)],
-                      *here = &b[static_cast<size_t>((y + moveY) * line + 3 * (kMargin + moveX))];
+        const uint8_t *there = a.data() + y * line + 3 * kMargin,
+                      *here = b.data() + (y + moveY) * line + 3 * (kMargin + moveX);
         for (int i = 0; i < inside; ++i) sum += std::abs(there[i] - here[i]);
     }
-    return sum / inside / (size.GetRows() - 2 * kMargin);
+    return sum / static_cast<double>(inside) / (size.GetRows() - 2 * kMargin);
 }
 
 class QuickDisplays : public testing::TestWithParam<File> {};

@@ -32,7 +32,7 @@ FRect FindCrop(const FRect& crop, const FRect& picture, const RequestSettings& s
     const CropShape* shape = std::ranges::find_if(
         kCropShapes, [&](const CropShape& s) { return s.leastPercent <= percent && percent <= s.mostPercent; });
     if (shape == std::end(kCropShapes)) return {};
-    const bool large = picture.GetCols() >= kCropShapes[0].largeSize.GetCols() && !cropsToSmaller;
+    const bool large = picture.GetCols() >= kCropShapes[0].largeLowSize.GetCols() && !cropsToSmaller;
     const FSize full = large ? shape->largeSize : shape->size, low = large ? shape->largeLowSize : shape->lowSize;
     const FSize size = settings.IsLow() ? low : full;
     const int left = picture.GetLeft() + (picture.GetCols() - size.GetCols()) / 2;
