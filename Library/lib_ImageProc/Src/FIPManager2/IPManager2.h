@@ -128,7 +128,6 @@ private:
     uint32_t StateAfterStage3() const;
     void LendTables(FinishingLUTs& tables) const;
     void Package(EImage image);
-    [[noreturn]] void NotServed(const char* what);
     void priStageComposeSetup();
     void priWaitStageComposeSetup();
     void priStageCompose();

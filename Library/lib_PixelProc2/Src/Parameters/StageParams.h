@@ -52,6 +52,7 @@ struct Zt7Stage2ProcParams {
     bool m_bLoupe = false;
     bool m_bZoom = false;
     FRect m_rcArea;
+    FSize m_szImage;
     float m_fPGAGain = 1;
     float m_fRequestValue = 1;  // sensor ISO / 100
     FColorFloat32 m_cfDigitalISOGain = {1, 1, 1};
