@@ -34,7 +34,7 @@ struct File {
 
 // How far two pictures lie apart when one is moved.
 double Apart(const std::vector<uint8_t>& a, const std::vector<uint8_t>& b, const FSize& size, int moveX, int moveY) {
-    constexpr int kMargin = 2;
+    constexpr int kMargin = 3;
     const ptrdiff_t line = (3 * size.GetCols() + 3) / 4 * 4, inside = 3 * (size.GetCols() - 2 * kMargin);
     double sum = 0;
     for (int y = kMargin; y < size.GetRows() - kMargin; ++y) {
@@ -54,7 +54,8 @@ INSTANTIATE_TEST_SUITE_P(
                           {{}, 6, 682, 1024},
                           {{}, 3, 300, 200},
                           {{0, 644, 5424, 2972}, 1, 1024, 440},
-                          {{904, 0, 4520, 3616}, 8, 500, 500}}},
+                          {{904, 0, 4520, 3616}, 8, 500, 500},
+                          {{100, 0, 3716, 3616}, 1, 500, 500}}},
                     File{"Second", 39, {{{}, 1, 1024, 682}, {{}, 8, 400, 600}, {{0, 324, 6192, 3804}, 1, 1024, 576}}},
                     File{"Cropped", 41, {{{}, 1, 1024, 682}, {{}, 1, 150, 100}}},
                     File{"Low", 37, {{{4, 0, 2708, 1808}, 1, 1021, 682}}, true},
@@ -102,7 +103,8 @@ TEST_P(QuickDisplays, ShowWhatAPreviewShows) {
         auto apart = [&](int x, int y) { return Apart(preview, user.output, {view.width, view.height}, x, y); };
         const double inPlace = apart(0, 0);
         EXPECT_LT(inPlace, 8);
-        for (int move : {-2, 2}) {  // so it is less than a pixel off
+        // So it is a pixel off at most: previews are made smaller together with their border.
+        for (int move : {-3, 3}) {
             EXPECT_LT(inPlace, apart(move, 0));
             EXPECT_LT(inPlace, apart(0, move));
         }

@@ -26,8 +26,16 @@ constexpr CropShape kCropShapes[] = {
     {100, 100, {1808, 1808}, {1808, 1808}, {2064, 2064}, {2048, 2048}},
 };
 
-// As the develop cuts it: from the middle of the picture.
-FRect FindCrop(const FRect& crop, const FRect& picture, const RequestSettings& settings, bool cropsToSmaller) {
+// Moves a part of `rest` by as much as the crop's middle lies beside the picture's, both `whole` and the crop counted
+// in pixels of the sensor, and leaves it inside.
+int PlaceOf(int first, int end, int whole, int size, int rest) {
+    if (rest <= 0) return rest / 2;
+    const int64_t beside = int64_t{first} + end - whole;
+    return std::clamp(rest / 2 + static_cast<int>(beside * size / (2 * int64_t{whole})), 0, rest);
+}
+
+FRect FindCrop(const FRect& crop, const FRect& active, const FRect& picture, const RequestSettings& settings,
+               bool cropsToSmaller) {
     const int percent = crop.IsEmpty() ? 0 : 100 * crop.GetCols() / crop.GetRows();
     const CropShape* shape = std::ranges::find_if(
         kCropShapes, [&](const CropShape& s) { return s.leastPercent <= percent && percent <= s.mostPercent; });
@@ -35,8 +43,10 @@ FRect FindCrop(const FRect& crop, const FRect& picture, const RequestSettings& s
     const bool large = picture.GetCols() >= kCropShapes[0].largeLowSize.GetCols() && !cropsToSmaller;
     const FSize full = large ? shape->largeSize : shape->size, low = large ? shape->largeLowSize : shape->lowSize;
     const FSize size = settings.IsLow() ? low : full;
-    const int left = picture.GetLeft() + (picture.GetCols() - size.GetCols()) / 2;
-    const int top = picture.GetTop() + (picture.GetRows() - size.GetRows()) / 2;
+    const int left = picture.GetLeft() + PlaceOf(crop.GetLeft(), crop.GetRight(), active.GetCols(), picture.GetCols(),
+                                                 picture.GetCols() - size.GetCols());
+    const int top = picture.GetTop() + PlaceOf(crop.GetTop(), crop.GetBottom(), active.GetRows(), picture.GetRows(),
+                                               picture.GetRows() - size.GetRows());
     return {left, top, left + size.GetCols(), top + size.GetRows()};
 }
 
@@ -57,7 +67,7 @@ void SetQuickDisplayFrame(const FIPManagerRequest& request, const RequestSetting
     constexpr int kWidth = 1024;  // of the picture in the frame that develops leave behind
     const SensorProfile& profile = *request.m_pProfile;
     const FRect picture = geometry.OnWorkGrid(geometry.m_rcActive);
-    const FRect crop = FindCrop(request.m_rcCrop, picture, settings, geometry.m_bDCCropping);
+    const FRect crop = FindCrop(request.m_rcCrop, geometry.m_rcActive, picture, settings, geometry.m_bDCCropping);
     const FSize wanted = request.m_szOutput;
     const bool turned = settings.m_uiRotate % 180 != 0;
 

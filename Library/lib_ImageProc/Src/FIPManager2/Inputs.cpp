@@ -33,12 +33,23 @@ static FRect PictureIn(const FPixmap& frame, const WorkGeometry& geometry) {
             (active.GetTop() + active.GetRows() / f) / scale};
 }
 
+// The frame of a preview is the whole one drawn together. At high ISO only the picture in it is.
+template <class Pixel>
+static void ReduceFrame(const FPixmapTemplate<Pixel>& frame, const WorkGeometry& geometry,
+                        FPixmapTemplate<Pixel>& reduced) {
+    const FRect& place = geometry.m_rcReducedActive;
+    if (geometry.m_uiISOReduction >= 2) return MakeReducedPicture(frame, PictureIn(frame, geometry), reduced, place);
+    const auto all = [](const FPixmap& map) { return FRect(0, 0, map.GetCols(), map.GetRows()); };
+    MakeReducedPicture(frame, all(frame), reduced, all(reduced));
+    ExpandBorders(reduced, place);
+}
+
 template <class Pixel>
 void IPManager2::FillInput(EImage input) {
     const auto& from = *m_Pictures.MapOf<Pixel>(PreprocessedOf(input));
     auto& to = *m_Pictures.MapOf<Pixel>(input);
     if (m_Settings.m_bReducedImageProc) {
-        MakeReducedPicture(from, PictureIn(from, m_Geometry), to, m_Geometry.m_rcReducedActive);
+        ReduceFrame(from, m_Geometry, to);
     } else {
         DetectWindowArea(from, input == EImage::Stage2BBlue ? m_Geometry.m_rcWindow : m_Geometry.m_rcHalfWindow, to);
     }

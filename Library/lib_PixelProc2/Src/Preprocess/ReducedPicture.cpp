@@ -18,19 +18,17 @@ static void Resample(const FPixmapTemplate<Pixel>& source, const FRect& from, FP
 }
 
 template <class Pixel>
-void MakeReducedPicture(const FPixmapTemplate<Pixel>& source, FRect picture, FPixmapTemplate<Pixel>& target,
+void MakeReducedPicture(const FPixmapTemplate<Pixel>& source, const FRect& picture, FPixmapTemplate<Pixel>& target,
                         const FRect& place) {
-    // A new pixel is sampled at the first one of those that it covers. The middle one has its place in the picture.
-    picture.OffsetRect(picture.GetCols() / place.GetCols() / 2, picture.GetRows() / place.GetRows() / 2);
     FPixmapTemplate<Pixel> reduced = PartOf(target, place);
     Resample(source, picture, reduced);
     ExpandBorders(target, place);
 }
-template void MakeReducedPicture(const FPixmapTemplate<FPixelClassFlt32RGB>&, FRect,
+template void MakeReducedPicture(const FPixmapTemplate<FPixelClassFlt32RGB>&, const FRect&,
                                  FPixmapTemplate<FPixelClassFlt32RGB>&, const FRect&);
-template void MakeReducedPicture(const FPixmapTemplate<FPixelClassFlt32Mono>&, FRect,
+template void MakeReducedPicture(const FPixmapTemplate<FPixelClassFlt32Mono>&, const FRect&,
                                  FPixmapTemplate<FPixelClassFlt32Mono>&, const FRect&);
-template void MakeReducedPicture(const FPixmapTemplate<FPixelClass16SMono>&, FRect,
+template void MakeReducedPicture(const FPixmapTemplate<FPixelClass16SMono>&, const FRect&,
                                  FPixmapTemplate<FPixelClass16SMono>&, const FRect&);
-template void MakeReducedPicture(const FPixmapTemplate<FPixelClass8Mono>&, FRect, FPixmapTemplate<FPixelClass8Mono>&,
-                                 const FRect&);
+template void MakeReducedPicture(const FPixmapTemplate<FPixelClass8Mono>&, const FRect&,
+                                 FPixmapTemplate<FPixelClass8Mono>&, const FRect&);

@@ -6,5 +6,5 @@
 // Makes a small frame out of a large one: the picture, a part of the source, comes to cover `place` in the target. The
 // border around it takes the colours of its edge.
 template <class Pixel>
-void MakeReducedPicture(const FPixmapTemplate<Pixel>& source, FRect picture, FPixmapTemplate<Pixel>& target,
+void MakeReducedPicture(const FPixmapTemplate<Pixel>& source, const FRect& picture, FPixmapTemplate<Pixel>& target,
                         const FRect& place);
