@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <tuple>
 
 #include "tests/Library/lib_ImageProc/Src/FIPEngine2/RealStages.h"
 #include "tests/kit/TestGPU.h"
@@ -21,6 +22,7 @@ struct Asked {
     void (*change)(EngineUser&);
     bool low = false;
     uint16_t cameraType = 0;
+    bool composed = false;
     friend std::ostream& operator<<(std::ostream& out, const Asked& a) { return out << a.name; }
 };
 
@@ -121,7 +123,9 @@ INSTANTIATE_TEST_SUITE_P(
         Asked{"Enlarged", 37, MODE_OUTPUT_16, Resize<2000, 1500>}, Asked{"HighISO", 37, MODE_OUTPUT_16, SetISO<1600>},
         Asked{"Preview", 37, MODE_PREVIEW, Resize<300, 225>},
         Asked{"SecondHighISOPreview", 39, MODE_PREVIEW, [](EngineUser& u) { SetISO<800>(u), Resize<300, 225>(u); }},
-        Asked{"Zoom", 37, MODE_ZOOM, ShowPart}, Asked{"SecondLoupe", 39, MODE_LOUPE, ShowPart}),
+        Asked{"Zoom", 37, MODE_ZOOM, ShowPart}, Asked{"SecondLoupe", 39, MODE_LOUPE, ShowPart},
+        Asked{"Composed", 37, MODE_OUTPUT_16, [](EngineUser&) {}, false, 0, true},
+        Asked{"SecondComposedPreview", 39, MODE_PREVIEW, Resize<300, 225>, false, 0, true}),
     [](const auto& asked) { return asked.param.name; });
 
 TEST_P(GPUPictures, LookLikeThoseOfTheProcessor) {
@@ -130,8 +134,21 @@ TEST_P(GPUPictures, LookLikeThoseOfTheProcessor) {
     RealStages stages(asked.dataFormat, asked.low, asked.cameraType);
     EngineUser& user = stages.user;
     asked.change(user);
-    stages.Photograph(PatchesScene(), 1);
+    std::vector<std::pair<std::vector<float>, std::vector<uint8_t>>> frames;  // of a series, with their calibration
+    for (float time : {4000.f, 500.f}) {
+        user.camera.exposureTime = time;
+        stages.Photograph(PatchesScene(), 1);
+        if (!asked.composed) break;
+        frames.emplace_back(user.raw, user.calibration);
+    }
+    const auto compose = [&] {
+        for (uint16_t frame = 1; frame <= frames.size(); ++frame) {
+            std::tie(user.raw, user.calibration) = frames[frame - 1u];
+            EXPECT_EQ(user.Compose(frame, 2), frame == 2 ? 2 : 0);
+        }
+    };
     SetVersion(user);
+    compose();
     ASSERT_EQ(user.Develop(asked.mode), 0);
     const std::vector<uint8_t> expected = user.output;
 
@@ -140,6 +157,7 @@ TEST_P(GPUPictures, LookLikeThoseOfTheProcessor) {
     user.record.bUseGpu = 1;
     user.SendEverything();
     user.engine.freeDllMemory(E_FREE_DLL_ALL, user.record.usWindowId, EngineUser::ReturnBlock);
+    compose();
     ASSERT_EQ(user.Develop(asked.mode), 0);
     EXPECT_EQ(runs, 2);  // told before and after
     ASSERT_EQ(user.output.size(), expected.size());
