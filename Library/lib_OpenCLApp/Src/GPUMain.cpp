@@ -4,8 +4,8 @@
 
 #include "Library/lib_Util/Src/FDebug.h"
 
-static void RunStages(OpenCLApp& app, const GPUImages& images, const GPUStageParams& params,
-                      const SensorProfile& profile, const FrameStatistics* frames) {
+void Zt7MainFunction(OpenCLApp& app, const GPUImages& images, const GPUStageParams& params,
+                     const SensorProfile& profile, const FrameStatistics* frames) {
     const auto isCancelled = [cancel = params.stage1.m_pCancel] { return cancel && *cancel; };
     const bool mono = params.stage2.m_bMonochrome;
     app.Log(mono ? "In Vesko-banana, (%d) GPU process start \n" : "In Vesko-banana (%d), GPU process start \n",
@@ -31,20 +31,4 @@ static void RunStages(OpenCLApp& app, const GPUImages& images, const GPUStagePar
     Zt7Stage3MainOpenCL(app, images.output, images.outputRetinex, std::move(stage2B),
                         FSize(images.blue.GetCols(), images.blue.GetRows()), images.retinex, params.stage3, frames);
     app.Log("In Vesko-orange, GPU process end !!!! \n");
-}
-
-void Zt7MainFunction(OpenCLApp& app, const GPUImages& images, const GPUStageParams& params,
-                     const SensorProfile& profile, const FrameStatistics* frames) {
-    try {
-        RunStages(app, images, params, profile, frames);
-    } catch (const GPUFailure& failure) {
-        if (failure.status == KernelFile::NOT_READABLE) {
-            app.Log("ERROR : Found cl file\n");
-        } else {
-            app.Log("ERROR : GPU Process Error\n");
-            app.Log("status = %d\n", failure.status);
-        }
-        app.CleanContext();
-        throw;
-    }
 }

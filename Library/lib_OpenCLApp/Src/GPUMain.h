@@ -19,7 +19,6 @@ struct GPUStageParams {
 };
 
 // Runs stages 1 to 3 one after the other, which the GPU log tells of. A cancelled request ends behind the stage that is
-// at work. Throws GPUFailure; the device is let go then, and the next request makes it ready anew. `frames` is null for
-// a single exposure.
+// at work. Throws GPUFailure. `frames` is null for a single exposure.
 void Zt7MainFunction(OpenCLApp& app, const GPUImages& images, const GPUStageParams& params,
                      const SensorProfile& profile, const FrameStatistics* frames);

@@ -19,10 +19,7 @@ static GPUStageParams ParamsOf(const FIPERequestZt7GPUCombineStageParam& request
 static void PrepareDevice(const FIPERequest& request) {
     const auto& gpu = *static_cast<const tagGPUInformation*>(request.m_pParameters->pGpuInfo);
     const int status = openCLApp.Prepare(gpu.platform_id, gpu.device_id, request.m_sGPULogPath);
-    if (status == 0) return;
-    openCLApp.Log("ERROR : GPU Process Error\n");
-    openCLApp.Log("status = %d\n", status);
-    throw GPUFailure{status};
+    if (status != 0) throw GPUFailure{status};
 }
 
 void priProcessZt7GPUCombineStage(FIPERequestZt7GPUCombineStageParam& request) {
@@ -32,18 +29,22 @@ void priProcessZt7GPUCombineStage(FIPERequestZt7GPUCombineStageParam& request) {
         shading.Apply(*request.m_pPreprocessImage);
         shading.Apply(*request.m_pPreprocessedBlue);
     }
-    FrameStatistics frames = request.m_Frames;
-    frames.m_fSensorGain = request.m_Params.m_NoiseParams.m_fPGAGain;  // which the processor finds in its tables
     try {
         PrepareDevice(request);
         Zt7MainFunction(openCLApp,
                         {*request.m_pPreprocessImage, *request.m_pPreprocessedBlue, *request.m_pRtnxImage,
                          *request.m_pOutImage, *request.m_pOutImageRtnx},
-                        ParamsOf(request), *request.m_pProfile, request.m_bMXD ? &frames : nullptr);
+                        ParamsOf(request), *request.m_pProfile, request.m_bMXD ? &request.m_Frames : nullptr);
     } catch (const GPUFailure& failure) {
-        if (failure.status == KernelFile::NOT_READABLE) {
-            throw StageFailure{ERROR_GPU_PROGRAM, "FIPEngine2: A program of the GPU is missing."};
+        const bool programMissing = failure.status == KernelFile::NOT_READABLE;
+        if (programMissing) {
+            openCLApp.Log("ERROR : Found cl file\n");
+        } else {
+            openCLApp.Log("ERROR : GPU Process Error\n");
+            openCLApp.Log("status = %d\n", failure.status);
         }
+        openCLApp.CleanContext();  // the next request makes it ready anew
+        if (programMissing) throw StageFailure{ERROR_GPU_PROGRAM, "FIPEngine2: A program of the GPU is missing."};
         throw StageFailure{ERROR_GPU, "FIPEngine2: The GPU failed."};
     }
 }
