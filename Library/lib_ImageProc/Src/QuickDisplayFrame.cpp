@@ -71,7 +71,7 @@ void SetQuickDisplayFrame(const FIPManagerRequest& request, const RequestSetting
     const FSize wanted = request.m_szOutput;
     const bool turned = settings.m_uiRotate % 180 != 0;
 
-    FSize frame = settings.m_bOtherFrame ? profile.quickDisplayInputOther : profile.quickDisplayInput;
+    FSize frame = profile.QuickDisplay(settings.m_bOtherFrame).size;
     Scale scale = {kWidth, picture.GetCols()};
     if ((turned ? wanted.GetRows() : wanted.GetCols()) < kWidth && !crop.IsEmpty()) {
         scale = {std::min(std::max(wanted.GetCols(), wanted.GetRows()), kWidth), crop.GetCols()};
@@ -85,12 +85,12 @@ void SetQuickDisplayFrame(const FIPManagerRequest& request, const RequestSetting
     }
 
     geometry.m_szReduced = geometry.m_szSharpL = frame;
-    geometry.m_rcReducedKeep = FRect(0, 0, frame.GetCols(), frame.GetRows());
+    geometry.m_rcReducedKeep = Whole(frame);
     geometry.m_rcReducedActive = scale(picture);
     geometry.m_rcTrim = shown;
     geometry.ClearParts();
     geometry.m_uiStripCount = 1;
-    geometry.m_szOutput = turned ? FSize(shown.GetRows(), shown.GetCols()) : FSize(shown.GetCols(), shown.GetRows());
+    geometry.m_szOutput = turned ? Swapped(SizeOf(shown)) : SizeOf(shown);
     geometry.m_szDelivered = geometry.m_szOutput;
-    geometry.m_rcImage = geometry.m_rcCut = FRect(0, 0, geometry.m_szOutput.GetCols(), geometry.m_szOutput.GetRows());
+    geometry.m_rcImage = geometry.m_rcCut = Whole(geometry.m_szOutput);
 }

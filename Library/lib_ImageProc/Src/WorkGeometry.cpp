@@ -17,10 +17,6 @@ constexpr char kOutOfBounds[] = "IPManager2::priStage3ProcessZt7: Cropping recta
 
 int Round(double x) { return static_cast<int>(std::lround(x)); }
 
-FSize SizeOf(const FRect& r) { return {r.GetCols(), r.GetRows()}; }
-FRect Whole(FSize s) { return {0, 0, s.GetCols(), s.GetRows()}; }
-FSize Swapped(FSize s) { return {s.GetRows(), s.GetCols()}; }
-
 // Of two rectangles, the part that both have; empty when there is none.
 FRect Common(const FRect& a, const FRect& b) {
     return {std::max(a.GetLeft(), b.GetLeft()), std::max(a.GetTop(), b.GetTop()), std::min(a.GetRight(), b.GetRight()),

@@ -83,3 +83,7 @@ private:
     int m_iBottom = 0;
 };
 static_assert(sizeof(FRect) == 16 && sizeof(FSize) == 8);  // both lie inside cache records
+
+inline FSize SizeOf(const FRect& r) { return {r.GetCols(), r.GetRows()}; }
+inline FRect Whole(const FSize& s) { return {0, 0, s.GetCols(), s.GetRows()}; }
+inline FSize Swapped(const FSize& s) { return {s.GetRows(), s.GetCols()}; }

@@ -19,9 +19,6 @@ namespace {
 
 constexpr char kNoMemory[] = "priProcessZt7StageQuickDis(): No memory\n";
 
-FRect WholeOf(const FSize& size) { return {0, 0, size.GetCols(), size.GetRows()}; }
-FSize SizeOf(const FRect& r) { return {r.GetCols(), r.GetRows()}; }
-
 // Develops the small picture step by step. Stages without a quick form work as in any other develop.
 class QuickDisplay {
 public:
@@ -58,11 +55,9 @@ private:
     Colors FitFrame() {
         const Colors& small = *m_Request.m_pInImage;
         if (FSize(small.GetCols(), small.GetRows()) == m_Geometry.m_szReduced) return small;
-        const SensorProfile& profile = *m_Request.m_pProfile;
+        const FRect& picture = m_Request.m_pProfile->QuickDisplay(m_Request.m_Settings.m_bOtherFrame).picture;
         Colors fitted = Carve<FPixelClassFlt32RGB>(m_Geometry.m_szReduced);
-        MakeReducedPicture(
-            small, m_Request.m_Settings.m_bOtherFrame ? profile.quickDisplayPictureOther : profile.quickDisplayPicture,
-            fitted, m_Geometry.m_rcReducedActive);
+        MakeReducedPicture(small, picture, fitted, m_Geometry.m_rcReducedActive);
         return fitted;
     }
 
@@ -115,10 +110,10 @@ private:
         const FSize size(picture.GetCols(), picture.GetRows()), seen = m_Geometry.m_szOutput;
         FPixmapTemplate<Pixel> turned = Carve<Pixel>(seen);
         if constexpr (std::is_same_v<Pixel, FPixelClass48RGB>) {
-            CropSizeRotateZt6(&picture, WholeOf(size), size, seen, WholeOf(seen), m_Request.m_Settings.m_uiRotate, true,
+            CropSizeRotateZt6(&picture, Whole(size), size, seen, Whole(seen), m_Request.m_Settings.m_uiRotate, true,
                               &turned);
         } else {
-            CropSizeRotateMono(&picture, WholeOf(size), size, seen, WholeOf(seen), m_Request.m_Settings.m_uiRotate,
+            CropSizeRotateMono(&picture, Whole(size), size, seen, Whole(seen), m_Request.m_Settings.m_uiRotate,
                                &turned);
         }
         return turned;

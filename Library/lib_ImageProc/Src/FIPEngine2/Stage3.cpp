@@ -11,9 +11,6 @@
 
 namespace {
 
-FSize SizeOf(const FRect& r) { return {r.GetCols(), r.GetRows()}; }
-FSize Swapped(const FSize& s) { return {s.GetRows(), s.GetCols()}; }
-
 // Where the picture, or the crop that is asked for, lies in the frame. The crop of a turned picture comes with rows and
 // columns exchanged. One that reaches out of the picture is moved into it.
 FRect PictureOf(const RequestSettings& settings, const WorkGeometry& geometry) {

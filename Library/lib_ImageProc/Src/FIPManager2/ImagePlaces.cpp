@@ -66,7 +66,7 @@ void SetImagePlaces(const RequestSettings& settings, const WorkGeometry& geometr
             case ESize::Cut:
                 return FSize(geometry.m_rcCut.GetCols(), geometry.m_rcCut.GetRows());
             case ESize::QuickDisplay:
-                return settings.m_bOtherFrame ? profile.quickDisplayInputOther : profile.quickDisplayInput;
+                return profile.QuickDisplay(settings.m_bOtherFrame).size;
             default:
                 return geometry.m_szDelivered;
         }

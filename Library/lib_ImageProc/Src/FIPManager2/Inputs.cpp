@@ -85,8 +85,7 @@ bool IPManager2::PlaceInput(EImage input) {
 // Every develop leaves a small picture behind, from which a quick display can be made later.
 void IPManager2::CreateQuickDisplayImage() {
     if (m_Pictures[EImage::QuickDisIn].m_bFound || !m_Pictures.Carve(EImage::QuickDisIn)) return;
-    const SensorProfile& profile = *m_pCurrentRequest->m_pProfile;
-    const FRect& place = m_Settings.m_bOtherFrame ? profile.quickDisplayPictureOther : profile.quickDisplayPicture;
+    const FRect& place = m_pCurrentRequest->m_pProfile->QuickDisplay(m_Settings.m_bOtherFrame).picture;
     const auto& frame = *m_Pictures.MapOf<FPixelClassFlt32RGB>(EImage::PreprocessOut);
     auto& small = *m_Pictures.MapOf<FPixelClassFlt32RGB>(EImage::QuickDisIn);
     MakeReducedPicture(frame, PictureIn(frame, m_Geometry), small, place);

@@ -5,6 +5,7 @@
 
 #include "Library/lib_PixelProc2/Src/CalculateAutoAdjustSettings/ImageMean.h"
 #include "Library/lib_PixelProc2/Src/CalculateAutoAdjustSettings/Percentiles.h"
+#include "Library/lib_PixelProc2/Src/Pixmaps/Parts.h"
 #include "Library/lib_PixelProc2/Src/Work/Rounding.h"
 #include "Library/lib_Util/Src/FDebug.h"
 
@@ -27,9 +28,7 @@ FRect Inside(const FPixmap& image, const FRect& area) {
 
 FColorFloat MeanAround(const Image& image, const FRect& area, const PictureOffset& point, bool monochrome) {
     constexpr int kReach = 5;
-    const Image part(image.PixelAt(area.GetLeft(), area.GetTop()), area.GetCols(), area.GetRows(),
-                     image.GetBytesPerLine());
-    return CalculateImageMeanLocal(part, {0, 0, area.GetCols(), area.GetRows()}, point.m_fY, point.m_fX, kReach,
+    return CalculateImageMeanLocal(PartOf(image, area), Whole(SizeOf(area)), point.m_fY, point.m_fX, kReach,
                                    monochrome);
 }
 

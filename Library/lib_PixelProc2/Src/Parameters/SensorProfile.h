@@ -42,10 +42,14 @@ struct SensorProfile {
 
     FSize workFrame;       // of the newest camera type, chroma pixels
     FSize workFrameOther;  // of the other one, or of a cropped readout
-    FSize quickDisplayInput;
-    FSize quickDisplayInputOther;
-    FRect quickDisplayPicture;  // in it
-    FRect quickDisplayPictureOther;
+    // The small frame that develops leave behind for a quick display, and where the picture lies in it.
+    struct QuickDisplayFrame {
+        FSize size;
+        FRect picture;
+    };
+    QuickDisplayFrame quickDisplay;
+    QuickDisplayFrame quickDisplayOther;
+    const QuickDisplayFrame& QuickDisplay(bool other) const { return other ? quickDisplayOther : quickDisplay; }
 
     const char* mapName;        // of the 8-bit map beside the saturation map, in cache labels
     const char* mapSuffix;      // of its preliminary file

@@ -15,7 +15,7 @@ using Image = FPixmapTemplate<FPixelClass48RGB>;
 
 // The size of what is shown, turned as the picture is, in pixels as fine as the sensor's.
 static FSize FullSizeOf(const FRect& shown, int degrees) {
-    return degrees % 180 == 0 ? FSize(shown.GetCols(), shown.GetRows()) : FSize(shown.GetRows(), shown.GetCols());
+    return degrees % 180 == 0 ? SizeOf(shown) : Swapped(SizeOf(shown));
 }
 
 const Image& IPManager2::RestoreFinished() {
