@@ -2,9 +2,11 @@
 
 #include <dlfcn.h>
 
+#include <cerrno>
 #include <cstdlib>
 #include <filesystem>
 #include <stdexcept>
+#include <string>
 
 // The OpenCL of the processor keeps its compiler's memory to the end.
 extern "C" __attribute__((visibility("default"))) const char* __lsan_default_suppressions() {
@@ -14,8 +16,12 @@ extern "C" __attribute__((visibility("default"))) const char* __lsan_default_sup
 OpenCLLayer& PretendGPU() {
     static OpenCLLayer& layer = []() -> OpenCLLayer& {
         setenv("OPENCL_LAYERS", OPENCL_LAYER, 1);
-        std::filesystem::create_directories(OPENCL_CACHE);
-        setenv("POCL_CACHE_DIR", OPENCL_CACHE, 1);
+        // What this OpenCL has compiled goes to a folder for each part of a test program: two that fill one at the same
+        // time end each other.
+        const char* part = getenv("GTEST_SHARD_INDEX");
+        const std::string cache = std::string(OPENCL_CACHE "/") + program_invocation_short_name + (part ? part : "");
+        std::filesystem::create_directories(cache);
+        setenv("POCL_CACHE_DIR", cache.c_str(), 1);
         // Kernels are compiled once, not anew for every size of picture.
         setenv("POCL_WORK_GROUP_SPECIALIZATION", "0", 1);
         void* library = dlopen(OPENCL_LAYER, RTLD_NOW | RTLD_LOCAL);
