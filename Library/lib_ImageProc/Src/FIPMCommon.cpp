@@ -284,6 +284,6 @@ FICacheObject* FIPMCommon::GetCacheLUTFromPtrD(unsigned char* memory, uint32_t b
 void FIPMCommon::RotateRectSize(FRect& rectangle, FSize& size, int angle) {
     RotationMatrix matrix(angle, size);
     rectangle = matrix.TransformRect(rectangle);
-    FRect turned = matrix.TransformRect({0, 0, size.GetCols(), size.GetRows()});
+    FRect turned = matrix.TransformRect(Whole(size));
     size.Set(turned.GetCols(), turned.GetRows());
 }

@@ -104,7 +104,7 @@ private:
         settings.m_bReducedImageProc = true;
         settings.m_bLoupeReq = settings.m_bZoom = settings.m_bQuickDisplay = false;
         WorkGeometry& geometry = stage.m_Geometry;
-        geometry.m_rcReducedKeep = FRect(0, 0, m_szSmall.GetCols(), m_szSmall.GetRows());
+        geometry.m_rcReducedKeep = Whole(m_szSmall);
         geometry.m_rcReducedActive = GetArea();
         geometry.m_szReduced = geometry.m_szSharpL = m_szSmall;
         geometry.m_uiISOReduction = 0;

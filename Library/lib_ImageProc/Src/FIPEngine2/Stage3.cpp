@@ -37,7 +37,7 @@ void SetGeometry(const FIPERequest& request, Zt7Stage3ProcParams& params) {
     if (settings.m_bZoom || settings.m_bLoupeReq) {
         // The window is all that there is.
         const FSize window = SizeOf(geometry.m_rcWindow);
-        params.m_rcImageArea = params.rActiveImage = FRect(0, 0, window.GetCols(), window.GetRows());
+        params.m_rcImageArea = params.rActiveImage = Whole(window);
         const int d = geometry.m_iZoomDivisor;
         const FSize size(window.GetCols() / d, window.GetRows() / d);
         params.m_szOutSize = params.m_szExpectedImageSize = turned ? Swapped(size) : size;

@@ -58,13 +58,13 @@ void SetImagePlaces(const RequestSettings& settings, const WorkGeometry& geometr
             case ESize::Work:
                 return geometry.m_szWork;
             case ESize::Blue:
-                return FSize(geometry.m_rcKeep.GetCols(), geometry.m_rcKeep.GetRows());
+                return SizeOf(geometry.m_rcKeep);
             case ESize::Reduced:
                 return geometry.m_szReduced;
             case ESize::SharpL:
                 return geometry.m_szSharpL;
             case ESize::Cut:
-                return FSize(geometry.m_rcCut.GetCols(), geometry.m_rcCut.GetRows());
+                return SizeOf(geometry.m_rcCut);
             case ESize::QuickDisplay:
                 return profile.QuickDisplay(settings.m_bOtherFrame).size;
             default:

@@ -244,9 +244,8 @@ void CACorrectionTransformTiled(const FPixmapTemplate<FPixelClassFlt32RGB>& targ
                                 const FPixmapTemplate<FPixelClassFlt32RGB>& source, const CACorrectionData& ca,
                                 const FPoint& origin, const FRect& area) {
     Correct(target, source,
-            PlanOf(ca, SizeOf(source), FSize(area.GetCols(), area.GetRows()),
-                   FPoint(std::max(origin.GetX(), 0), std::max(origin.GetY(), 0)),
-                   FRect(0, 0, source.GetCols(), source.GetRows())));
+            PlanOf(ca, SizeOf(source), SizeOf(area), FPoint(std::max(origin.GetX(), 0), std::max(origin.GetY(), 0)),
+                   Whole(SizeOf(source))));
 }
 
 void CACorrectionTransform(const FPixmapTemplate<FPixelClass48SRGB>& image, const FRect& area, double columnMargins,
@@ -259,7 +258,7 @@ void CACorrectionTransform(const FPixmapTemplate<FPixelClass48SRGB>& image, cons
     const FPixmapTemplate<FPixelClass48SRGB> before(pixels.data(), image.GetCols(), image.GetRows());
     Correct(
         image, before,
-        PlanOf(ca, SizeOf(before), FSize(area.GetCols(), area.GetRows()), FPoint(-area.GetLeft(), -area.GetTop()),
+        PlanOf(ca, SizeOf(before), SizeOf(area), FPoint(-area.GetLeft(), -area.GetTop()),
                FRect(area.GetLeft() - x, area.GetTop() - y, area.GetRight() + x, area.GetBottom() + y), kGentleSlope));
     FDebugPrintf("CA Correction done with scale %f\n", ca.m_fRedScale);
 }

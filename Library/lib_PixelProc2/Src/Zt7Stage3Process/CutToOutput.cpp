@@ -114,10 +114,9 @@ void CutRetinexMap(const Map& retinex, FRect active, const Params& params, MEM_I
                                         rotation, &output);
         return;
     }
-    const FSize window(params.rActiveImage.GetCols(), params.rActiveImage.GetRows());
+    const FSize window = SizeOf(params.rActiveImage);
     Map enlarged = scratch.CarveMap<FPixelClass16SMono>(window.GetCols(), window.GetRows(), kShortage);
-    FPixelProc2::CropSizeRotateMono(&map, inMap, window, window, FRect(0, 0, window.GetCols(), window.GetRows()), 0,
-                                    &enlarged);
+    FPixelProc2::CropSizeRotateMono(&map, inMap, window, window, Whole(window), 0, &enlarged);
     FPixelProc2::DeleteMarginLoupeLuma(&enlarged, &output, params.crop, params.m_rcArea, rotation);
 }
 

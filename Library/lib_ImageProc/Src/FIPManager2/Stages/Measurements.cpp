@@ -60,7 +60,7 @@ void IPManager2::priCompleteAutoAdjust() {
     params.m_usColorMode = m_Settings.m_usColorModeName;
     params.m_bMonochrome = m_Settings.m_bBnW;
     params.m_bMXD = m_bComposed;
-    params.m_rcAnalysis = FRect(0, 0, size.GetCols(), size.GetRows());
+    params.m_rcAnalysis = Whole(size);
     if (m_Settings.m_bPickedPoint) {
         params.m_Point = NormalizeOffsetsAtPiker(request.m_fPickedX, request.m_fPickedY, m_Geometry.m_rcShown,
                                                  m_Settings.m_uiRotate);
