@@ -20,6 +20,7 @@ struct Case {
     bool low = false;
     int frames = 1;
     void (*choose)(tagAdjustmentParameters&) = [](auto&) {};
+    SyntheticCamera::Frame size = SyntheticCamera::Frame::Tiny;
 };
 
 void Crop(tagAdjustmentParameters& record) {
@@ -66,7 +67,7 @@ constexpr Case kCases[] = {
     {"preview, ISO 1600", MODE_PREVIEW, 1600, false, 1, Small},
     {"zoom", MODE_ZOOM, 200, false, 1, Window},
     {"loupe", MODE_LOUPE, 200, false, 1, Window},
-    {"quick display", MODE_QUICK_DISPLAY, 200, false, 1, Small},
+    {"quick display", MODE_QUICK_DISPLAY, 200, false, 1, Small, SyntheticCamera::Frame::Real},
     {"composed", MODE_OUTPUT_16, 100, false, 3, Look},
     {"composed, ISO 800", MODE_OUTPUT_16, 800, false, 3},
     {"composed, low resolution", MODE_OUTPUT_16, 200, true, 3},
@@ -91,15 +92,26 @@ void Photograph(EngineUser& user, float exposureTime, uint64_t seed) {
     std::fill(std::copy(data.begin(), data.end(), user.calibration.begin()), user.calibration.end(), uint8_t{0});
 }
 
-std::vector<uint8_t> Develop(void* library, uint32_t dataFormat, const Case& wanted) {
+struct Sensor {
+    const char* engine;
+    uint16_t cameraType;
+    uint32_t dataFormats[2];  // of tiny and of real frames
+};
+constexpr Sensor kSensors[] = {{PRODUCT_DIR "/Sensor/pellion_engine.dylib", 23, {37, 37}},
+                               {PRODUCT_DIR "/Sensor/pellion_engine.dylib", 22, {37, 35}},
+                               {PRODUCT_DIR "/Sensor/corvel_engine.dylib", 24, {39, 39}}};
+
+std::vector<uint8_t> Develop(void* library, const Sensor& sensor, const Case& wanted) {
     const TempFolder spill;
-    EngineUser user(EntriesOf(library), dataFormat);
+    const uint32_t dataFormat = sensor.dataFormats[wanted.size == SyntheticCamera::Frame::Real];
+    EngineUser user(EntriesOf(library), dataFormat, wanted.size);
     tagDllCapabilityData capability;
     Check(user.engine.initialize(ENGINE_HANDSHAKE, &capability, spill.Path().c_str()));
-    user.camera = SyntheticCamera(dataFormat, SyntheticCamera::Frame::Tiny, wanted.low);
+    user.camera = SyntheticCamera(dataFormat, wanted.size, wanted.low);
     user.camera.captureISO = user.camera.sensorISO = wanted.iso;
     tagAdjustmentParameters& record = user.record;
     const SyntheticCamera::Area& active = user.camera.active;
+    record.usCameraType = sensor.cameraType;
     record.uiImageSizeMode = wanted.low ? 4 : 1;
     record.usWidth = record.usCropRight = static_cast<uint16_t>(active.right + 1 - active.left);
     record.usHeight = record.usCropBottom = static_cast<uint16_t>(active.bottom + 1 - active.top);
@@ -125,18 +137,16 @@ std::vector<uint8_t> Develop(void* library, uint32_t dataFormat, const Case& wan
 
 int main() {
     int failed = 0;
-    for (const auto& [path, dataFormat] : {std::pair(PRODUCT_DIR "/Sensor/pellion_engine.dylib", 37u),
-                                           std::pair(PRODUCT_DIR "/Sensor/corvel_engine.dylib", 39u),
-                                           std::pair(PRODUCT_DIR "/Sensor/corvel_engine.dylib", 41u)}) {
-        void* library = dlopen(path, RTLD_NOW);
+    for (const Sensor& sensor : kSensors) {
+        void* library = dlopen(sensor.engine, RTLD_NOW);
         if (!library) return std::fprintf(stderr, "fingerprints: %s\n", dlerror()), 1;
         for (const Case& wanted : kCases) {
             try {
-                std::printf("%016llx  %u, %s\n",
-                            static_cast<unsigned long long>(NumberOf(Develop(library, dataFormat, wanted))), dataFormat,
+                const uint64_t number = NumberOf(Develop(library, sensor, wanted));
+                std::printf("%016llx  camera %u, %s\n", static_cast<unsigned long long>(number), sensor.cameraType,
                             wanted.name);
             } catch (const std::exception& error) {
-                std::printf("%-16s  %u, %s: %s\n", "failed", dataFormat, wanted.name, error.what());
+                std::printf("%-16s  camera %u, %s: %s\n", "failed", sensor.cameraType, wanted.name, error.what());
                 failed = 1;
             }
             std::fflush(stdout);
