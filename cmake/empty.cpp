@@ -1,1 +1,1 @@
-// Keeps a library alive that has no sources yet.
+// For a library that is one module as it is: CMake wants a source all the same.
