@@ -142,6 +142,7 @@ int EngineUser::GetBlock(int megabytes, void** block, uint32_t* info) {
     size_t size = static_cast<size_t>(megabytes) << 20;
     *block = mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
     if (*block == MAP_FAILED) return 1;
+    madvise(*block, size, MADV_HUGEPAGE);  // as the broker does: a first develop touches all of it
     // The class that an engine asks for, with enough blocks in it.
     uint32_t sizeClass = megabytes <= 31 ? 10 : megabytes <= 74 ? 6 : megabytes <= 180 ? 5 : megabytes <= 270 ? 2 : 1;
     *info = 12u << 24 | sizeClass << 16 | 1;
