@@ -48,6 +48,22 @@ private:
     FColorMatrixFix m_Matrix;
 };
 
+class FloatFrame : public SingleFrame {
+public:
+    using SingleFrame::SingleFrame;
+
+    const FPixelClass48RGB* Expose(const FPixelClass48RGB* pixels, const FPixelClass16SMono* retinex, int count,
+                                   FPixelClass48RGB* lit) const override {
+        pixels = SingleFrame::Expose(pixels, retinex, count, lit);
+        if (!retinex) return pixels;
+        constexpr int kBrightest = 32766;
+        for (int x = 0; x < count; ++x)
+            lit[x] = FColorInt(std::min<int>(pixels[x].r, kBrightest), std::min<int>(pixels[x].g, kBrightest),
+                               std::min<int>(pixels[x].b, kBrightest));
+        return lit;
+    }
+};
+
 // The tone table and the editor in one look-up. Above a value stands its level in the histogram, which shows the
 // picture before the editor.
 class ToneSteps {
@@ -128,8 +144,15 @@ private:
     float m_afGrain[kRunLength];
 };
 
-template <class Pixel>
-void RenderAs(const FPixmapTemplate<FPixelClass48RGB>& image, const FPixmapTemplate<FPixelClass16SMono>* retinex,
+// Pixels of 16 bits: the picture's own, or made of its floats.
+const FPixelClass48RGB* In16Bits(const FPixelClass48RGB* pixels, int, FPixelClass48RGB*) { return pixels; }
+const FPixelClass48RGB* In16Bits(const FPixelClassFlt32RGB* pixels, int count, FPixelClass48RGB* whole) {
+    for (int x = 0; x < count; ++x) whole[x] = FColorInt(FColorFloat32(pixels[x]));
+    return whole;
+}
+
+template <class Pixel, class Source>
+void RenderAs(const FPixmapTemplate<Source>& image, const FPixmapTemplate<FPixelClass16SMono>* retinex,
               const OutputTables& tables, const OutputFrames& frames, const OutputSettings& settings,
               const FPixmap& output, uint8_t* histogram) {
     constexpr int kWhite = Pixel::Type() == FPixmap::RGB48 ? 65535 : 255;
@@ -150,7 +173,7 @@ void RenderAs(const FPixmapTemplate<FPixelClass48RGB>& image, const FPixmapTempl
         for (int y = firstRow; y <= lastRow; ++y) {
             for (int start = 0; start < cols; start += kRunLength) {
                 const int count = std::min(kRunLength, cols - start);
-                const FPixelClass48RGB* pixels = image.PixelAt(start, y);
+                const FPixelClass48RGB* pixels = In16Bits(image.PixelAt(start, y), count, lit);
                 if (settings.m_bMonochrome) pixels = monochrome.Take(pixels, count, lit);
                 pixels = frames.Expose(pixels, retinex ? retinex->PixelAt(start, y) : nullptr, count, lit);
                 tone.Apply(pixels, run, count, ownLevels);
@@ -173,6 +196,23 @@ void RenderAs(const FPixmapTemplate<FPixelClass48RGB>& image, const FPixmapTempl
     if (histogram) scalingHist(levels, int64_t{cols} * output.GetRows() * 3, histogram);
 }
 
+template <class Source>
+void RenderFrom(const FPixmapTemplate<Source>& image, const FPixmapTemplate<FPixelClass16SMono>* retinex,
+                const OutputTables& tables, const OutputFrames& frames, const OutputSettings& settings,
+                const FPixmap& output, uint8_t* histogram) {
+    switch (output.GetPixelType()) {
+        case FPixmap::RGB24:
+            return RenderAs<FPixelClass24RGB>(image, retinex, tables, frames, settings, output, histogram);
+        case FPixmap::RGB48:
+            return RenderAs<FPixelClass48RGB>(image, retinex, tables, frames, settings, output, histogram);
+        case FPixmap::ARGB32:
+            return RenderAs<FPixelClass32ARGB>(image, retinex, tables, frames, settings, output, histogram);
+        default:
+            FDebugPrintf("FPixelProc2::ProcessToOutput: unknown output pixel type.\n");
+            throw FExceptionPixelProc2("FPixelProc2::ProcessToOutput: unknown output pixel type.");
+    }
+}
+
 }  // namespace
 
 void FPixelProc2::scalingHist(const LevelCounts& levels, int64_t samples, uint8_t* bars) {
@@ -191,17 +231,7 @@ void FPixelProc2::Render(const FPixmapTemplate<FPixelClass48RGB>& image,
                          const FPixmapTemplate<FPixelClass16SMono>* retinex, const OutputTables& tables,
                          const OutputFrames& frames, const OutputSettings& settings, const FPixmap& output,
                          uint8_t* histogram) {
-    switch (output.GetPixelType()) {
-        case FPixmap::RGB24:
-            return RenderAs<FPixelClass24RGB>(image, retinex, tables, frames, settings, output, histogram);
-        case FPixmap::RGB48:
-            return RenderAs<FPixelClass48RGB>(image, retinex, tables, frames, settings, output, histogram);
-        case FPixmap::ARGB32:
-            return RenderAs<FPixelClass32ARGB>(image, retinex, tables, frames, settings, output, histogram);
-        default:
-            FDebugPrintf("FPixelProc2::ProcessToOutput: unknown output pixel type.\n");
-            throw FExceptionPixelProc2("FPixelProc2::ProcessToOutput: unknown output pixel type.");
-    }
+    RenderFrom(image, retinex, tables, frames, settings, output, histogram);
 }
 
 void FPixelProc2::ProcessToOutput(const FPixmapTemplate<FPixelClass48RGB>& image,
@@ -209,4 +239,21 @@ void FPixelProc2::ProcessToOutput(const FPixmapTemplate<FPixelClass48RGB>& image
                                   const OutputMatrices& matrices, const OutputSettings& settings, FPixmap& output,
                                   uint8_t* histogram) {
     Render(image, retinex, tables, SingleFrame(tables, matrices.m_mtxOutput, settings), settings, output, histogram);
+}
+
+void FPixelProc2::ProcessToOutput(const FPixmapTemplate<FPixelClassFlt32RGB>& image,
+                                  const FPixmapTemplate<FPixelClass16SMono>* retinex, const OutputTables& tables,
+                                  const OutputMatrices& matrices, const FColorFloat& gains, FPixmap& output) {
+    // In the editor's place, values become linear. The tone table's white is the most before and behind the matrix.
+    const uint32_t white = tables.m_Tone.GetChannel(0)[kEntries - 1];
+    std::vector<uint16_t> linear(kEntries), gamma(kEntries);
+    for (uint32_t i = 0; i < kEntries; ++i) {
+        linear[i] = tables.m_Ungamma[std::min(i, white)];
+        gamma[i] = tables.m_Gamma[std::min(i, white)];
+    }
+    OutputTables own = tables;
+    own.m_ToneCurveEditor = {linear.data(), linear.data(), linear.data(), kEntries};
+    own.m_Gamma = {gamma.data(), kEntries};
+    const OutputSettings settings = {gains};
+    RenderFrom(image, retinex, own, FloatFrame(own, matrices.m_mtxOutput, settings), settings, output, nullptr);
 }

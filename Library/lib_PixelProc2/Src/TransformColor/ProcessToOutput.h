@@ -33,4 +33,10 @@ void ProcessToOutputDRX(const FPixmapTemplate<FPixelClass48RGB>& image,
                         const OutputMatrices& matrices, const OutputSettings& settings, const ComposedLevels& levels,
                         FPixmap& output, uint8_t* histogram);
 
+// For a picture of floats and a tone table whose values are encoded: the inverse gamma table makes them linear before
+// the colours are mixed. There is no editor and always colour. Local contrast raises samples up to 32766.
+void ProcessToOutput(const FPixmapTemplate<FPixelClassFlt32RGB>& image,
+                     const FPixmapTemplate<FPixelClass16SMono>* retinex, const OutputTables& tables,
+                     const OutputMatrices& matrices, const FColorFloat& gains, FPixmap& output);
+
 }  // namespace FPixelProc2

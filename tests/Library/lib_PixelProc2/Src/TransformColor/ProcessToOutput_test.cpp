@@ -54,6 +54,42 @@ void CompareWithPlainTransform(const OutputSettings& settings, const ComposedLev
         ASSERT_NEAR(bars[i], std::min(std::ceil(double(plain.sums[i]) * 128 / double(full)), 128.0), tolerance) << i;
 }
 
+// A picture of floats, whose green and blue tone curves go beyond the white of the red one.
+template <class Pixel>
+void CompareFloatsWithPlainTransform(bool withRetinex) {
+    constexpr int kWhite = Pixel::Type() == FPixmap::RGB48 ? 65535 : 255, kCols = 613, kRows = 9;
+    const auto image = Paint<FPixelClassFlt32RGB>(kCols, kRows, Noise(-2000, 70000));
+    const auto retinex = Paint<FPixelClass16SMono>(kCols, kRows, Noise(-9000, 9000));
+    Tables tables(true, kWhite);
+    for (size_t i = 0; i < 65536; ++i) tables.tone[i] = static_cast<uint16_t>(tables.tone[i] * 4 / 5);
+    std::vector<uint16_t> ungamma(65536);
+    for (size_t i = 0; i < 65536; ++i) ungamma[i] = static_cast<uint16_t>(i * i / 65536);
+    const OutputTables views = {tables.tone.data(), tables.editor.data(), tables.retinex.data(), tables.gamma.data(),
+                                ungamma.data()};
+    const OutputMatrices matrices = GetOutputMatrices(0.6, 2, 3, false);
+    Picture<Pixel> output(kCols, kRows);
+    ProcessToOutput(image, withRetinex ? &retinex : nullptr, views, matrices, FColorFloat(1.3, 1, 0.7), output);
+
+    const double gains[] = {1.3, 1, 0.7};
+    const int most = tables.tone[65535];
+    for (size_t i = 0; i < output.Count(); ++i) {
+        int v[3], wanted[3];
+        for (int c = 0; c < 3; ++c) {
+            v[c] = Cut(Cut((&image.begin()[i].r)[c]) * gains[c]);
+            if (withRetinex)
+                v[c] = std::min(v[c] * views.m_Retinex[static_cast<uint32_t>(retinex.begin()[i].v)] >> 8, 32766);
+            v[c] = ungamma[static_cast<size_t>(std::min<int>(views.m_Tone.GetChannel(c)[v[c]], most))];
+        }
+        for (int c = 0; c < 3; ++c) {
+            int sum = 2048;
+            for (int k = 0; k < 3; ++k) sum += CutHalfUp(matrices.m_mtxOutput.m[3 * c + k] * 4096) * v[k];
+            wanted[c] = std::min<int>(tables.gamma[static_cast<size_t>(std::clamp(sum >> 12, 0, most))], kWhite);
+        }
+        const Pixel got = output.begin()[i];
+        ASSERT_EQ(FColorInt(got.r, got.g, got.b), FColorInt(wanted[0], wanted[1], wanted[2])) << i;
+    }
+}
+
 OutputSettings Monochrome(bool grain) { return {{1, -0.1, 0.2}, true, grain}; }
 
 }  // namespace
@@ -73,6 +109,12 @@ TEST(ProcessToOutput, ComposedPicturesEqualThePlainTransform) {
     CompareWithPlainTransform<FPixelClass48RGB>({{1.3, 1, 0.7}, false, false}, &levels, false, true);
     CompareWithPlainTransform<FPixelClass48RGB>({}, &levels, true, false);
     CompareWithPlainTransform<FPixelClass24RGB>(Monochrome(true), &levels, false, true);
+}
+
+TEST(ProcessToOutput, PicturesOfFloatsEqualThePlainTransform) {
+    CompareFloatsWithPlainTransform<FPixelClass48RGB>(true);
+    CompareFloatsWithPlainTransform<FPixelClass24RGB>(false);
+    CompareFloatsWithPlainTransform<FPixelClass32ARGB>(true);
 }
 
 TEST(ProcessToOutput, AnUnknownOutputIsRefused) {
