@@ -3,5 +3,5 @@
 #include <span>
 #include <vector>
 
-// The first `count` points of a Bezier curve, of which `steps` lie between its ends.
-std::vector<float> GetBezierCurve(std::span<const float> control, int count, double steps);
+// `count` points of a Bezier curve from the point `first` on, when `steps` of them lie between its ends.
+std::vector<float> GetBezierCurve(std::span<const float> control, int count, double steps, int first = 0);

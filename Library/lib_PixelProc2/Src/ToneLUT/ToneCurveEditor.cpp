@@ -13,11 +13,7 @@ namespace ToneCurveEditor {
 namespace {
 
 constexpr float kRange = 65535;
-
-struct Point {
-    float x;  // 0 to kRange
-    float y;  // 0 to 1
-};
+constexpr float kTiny = 1.1920929e-7f;
 
 // The curve between the two points is lifted, or lowered by a negative amount.
 struct PartParam {
@@ -44,7 +40,7 @@ Parameters parameterFactory(const FPixelProc2::ToneCurveEdits& edits) {
 
 // The ends of other parts move with the curve, so that these begin where it has come to.
 void modifyPartOfCurve(std::vector<Point>& curve, Parameters& parts, const PartParam part) {
-    if (std::abs(part.m_fAmount) < 1.1920929e-7f) return;
+    if (std::abs(part.m_fAmount) < kTiny) return;
     const float power = std::exp2(-part.m_fAmount), height = part.m_End.y - part.m_Begin.y;
     auto move = [&](Point& point) {
         if (point.x <= part.m_Begin.x || point.x >= part.m_End.x) return;
@@ -60,7 +56,7 @@ std::vector<Point> generateBezierCurve(const std::vector<Point>& curve) {
     std::vector<float> control;
     for (const Point& point : curve) control.push_back(point.y);
     std::vector<Point> points;
-    for (float y : GetBezierCurve(control, 4096, 4095))
+    for (float y : bezierForMultiThread(control, 0, 4096))
         points.push_back({static_cast<float>(points.size()) * (kRange / 4095), y});
     return points;
 }
@@ -80,13 +76,32 @@ std::vector<float> interpolateIntegerIndex(const std::vector<Point>& points) {
 }
 
 }  // namespace
+
+std::vector<float> linspace(float from, float to, int count) {
+    if (count <= 0 || to - from < kTiny) return {};
+    std::vector<float> values;
+    for (int i = 0; i < count - 1; ++i)
+        values.push_back(from + static_cast<float>(i) * ((to - from) / static_cast<float>(count - 1)));
+    values.push_back(to);
+    return values;
+}
+
+std::vector<float> bezierForMultiThread(std::span<const float> control, int first, int last) {
+    return last > first ? GetBezierCurve(control, last - first, 4095, first) : std::vector<float>();
+}
+
+void applyUngammaToLUT(std::span<float> values, FColorSpace space) {
+    const TransferCurve encoding(space);
+    for (float& value : values) value = static_cast<float>(values.back() * encoding.Decode(value / values.back()));
+}
+
 }  // namespace ToneCurveEditor
 
 void FPixelProc2::GenerateToneCurveEditorLut(const FCLUTTemplate<uint16_t, FColorUInt16>& table,
                                              const ToneCurveEdits& edits, FColorSpace space) {
     using namespace ToneCurveEditor;
     std::vector<Point> curve;
-    for (int i = 0; i < 52; ++i) curve.push_back({static_cast<float>(i) * 1285, static_cast<float>(i) * 1285 / kRange});
+    for (float x : linspace(0, kRange, 52)) curve.push_back({x, x / kRange});
     Parameters parts = parameterFactory(edits);
     for (const PartParam& part : parts) modifyPartOfCurve(curve, parts, part);
 

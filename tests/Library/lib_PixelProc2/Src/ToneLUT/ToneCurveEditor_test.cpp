@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cmath>
 #include <vector>
 
 using namespace FPixelProc2;
@@ -50,4 +51,29 @@ TEST(ToneCurveEditor, SplitsInAnyOrderGiveACurve) {
          {ToneCurveEdits{{1, 1, -1, 1}, {200, 10, 100}}, ToneCurveEdits{{-2, 2, 2, -2}, {0, 0, 0}},
           ToneCurveEdits{{2, -2, 2, -2}, {300, 255, -40}}})
         EXPECT_EQ(Make(edits).back(), 65535);
+}
+
+TEST(ToneCurveEditor, ItsDrawingTools) {
+    using namespace ToneCurveEditor;
+    using Values = std::vector<float>;
+    EXPECT_EQ(linspace(-1, 2, 4), (Values{-1, 0, 1, 2}));
+    EXPECT_EQ(linspace(0.1f, 0.7f, 8).back(), 0.7f);
+    EXPECT_EQ(linspace(0, 3, 1), Values{3});
+    for (const Values& none : {linspace(0, 1, 0), linspace(0, 1, -1), linspace(1, 1, 5), linspace(2, 1, 5)})
+        EXPECT_TRUE(none.empty());
+
+    // Any part of a curve is what the whole one holds there.
+    const Values control = {0, 0.1f, 0.9f, 1}, whole = bezierForMultiThread(control, 0, 4096);
+    EXPECT_EQ(whole.back(), 1);
+    EXPECT_EQ(bezierForMultiThread(control, 100, 131), Values(&whole[100], &whole[131]));
+    EXPECT_TRUE(bezierForMultiThread(control, 7, 7).empty());
+
+    Values encoded = {0, 20, 500, 1000}, power = encoded;
+    applyUngammaToLUT(encoded, 2);
+    applyUngammaToLUT(power, 4);
+    for (size_t i = 0; i < 4; ++i) {
+        const double wanted[] = {0, 20 / 12.92, 1000 * std::pow(0.555 / 1.055, 2.4), 1000};
+        EXPECT_NEAR(encoded[i], wanted[i], 1e-3);
+    }
+    EXPECT_NEAR(power[2], 1000 * std::pow(0.5, 1.8), 1e-3);
 }

@@ -19,5 +19,7 @@ TEST(DebugLUT, WritesALineForEachEntry) {
     };
     EXPECT_EQ(written(debugLUT(one, path.c_str())), "0,0\n1,10\n2,20\n3,30\n");
     EXPECT_EQ(written(debugLUT(three, path.c_str())), "0,0\n1,10\n2,20\n3,30\n");
+    EXPECT_EQ(written(debugLUT(std::vector<ToneCurveEditor::Point>{{0, 0}, {1285, 0.5f}}, path.c_str())),
+              "x,y\n0,0\n1285,0.5\n");
     EXPECT_EQ(debugLUT(one, temp.Path("none/lut").c_str()), 1);
 }
