@@ -5,6 +5,7 @@
 #include <cmath>
 #include <utility>
 
+#include "Library/lib_PixelProc2/Src/Pixmaps/Parts.h"
 #include "Library/lib_PixelProc2/Src/Work/DoThreadedPix.h"
 #include "Library/lib_PixelProc2/Src/Work/Rounding.h"
 #include "Library/lib_Util/Src/FDebug.h"
@@ -110,16 +111,6 @@ void SmoothDoubleBlend(const RetinexPlane& half, const RetinexPlane& full, const
     });
 }
 
-PlaneRange RangeOf(const RetinexPlane& plane) {
-    PlaneRange range = {plane.PixelAt(0, 0)->v, plane.PixelAt(0, 0)->v};
-    for (int y = 0; y < plane.GetRows(); ++y)
-        for (int x = 0; x < plane.GetCols(); ++x) {
-            range.m_iMinimum = std::min<int>(range.m_iMinimum, *plane.PixelAt(x, y));
-            range.m_iMaximum = std::max<int>(range.m_iMaximum, *plane.PixelAt(x, y));
-        }
-    return range;
-}
-
 }  // namespace
 
 RetinexPlane RetinexPlanes::Make(int cols, int rows) {
@@ -133,7 +124,18 @@ RetinexPlane RetinexPlanes::Make(int cols, int rows) {
 
 int ImageMean(const RetinexPlane& plane) { return static_cast<int>(MeanOf(plane)); }
 
+int ImageMean(const RetinexPlane& plane, int& minimum, int& maximum) {
+    minimum = 2000000000, maximum = -minimum;
+    for (int y = 0; y < plane.GetRows(); ++y)
+        for (int x = 0; x < plane.GetCols(); ++x) {
+            minimum = std::min<int>(minimum, *plane.PixelAt(x, y));
+            maximum = std::max<int>(maximum, *plane.PixelAt(x, y));
+        }
+    return ImageMean(plane);
+}
+
 PlaneRange PyramidFilter(const RetinexPlane& in, const RetinexPlane& out, MEM_INFO& memory) {
+    if (in.GetCols() < 2 || in.GetRows() < 2) return {};
     const int initialMean = ImageMean(in);
     FDebugPrintf("In PyramidFilter, fInitialMean = %d\n", initialMean);
 
@@ -152,7 +154,8 @@ PlaneRange PyramidFilter(const RetinexPlane& in, const RetinexPlane& out, MEM_IN
         const RetinexPlane plane = planes.Make((finer.GetCols() + 1) / 2, (finer.GetRows() + 1) / 2);
         Downscale2x2(finer, plane);
         const int side = std::max(plane.GetCols(), plane.GetRows());
-        if (side <= 200 && !std::exchange(rangeFound, true)) range = RangeOf(plane);
+        if (side <= 200 && !std::exchange(rangeFound, true))
+            range.m_iMean = ImageMean(plane, range.m_iMinimum, range.m_iMaximum);
         levels.push_back({plane, side <= 32 && !levels.empty() ? levels.back().mean : MeanOf(plane)});
         finer = plane;
     }
@@ -172,4 +175,28 @@ PlaneRange PyramidFilter(const RetinexPlane& in, const RetinexPlane& out, MEM_IN
     }
     SmoothDoubleBlend(levels[0].plane, in, out, 1 - detail, detail, memory);
     return range;
+}
+
+PlaneRange ThreadedPyramidFilter(const RetinexPlane& in, const RetinexPlane& out, const MEM_INFO& memory) {
+    const int cols = in.GetCols(), rows = in.GetRows(), middleX = cols / 2, middleY = rows / 2;
+    const FRect quarters[] = {{0, 0, middleX, middleY},
+                              {middleX, 0, cols, middleY},
+                              {0, middleY, middleX, rows},
+                              {middleX, middleY, cols, rows}};
+    PlaneRange ranges[4];
+    ForRowBands(4, 4, [&](int first, int last) {
+        for (int i = first; i <= last; ++i) {
+            const uint64_t size = memory.m_ullFree / 4;
+            MEM_INFO own(memory.m_pStart + static_cast<uint64_t>(i) * size, size);
+            ranges[i] = PyramidFilter(PartOf(in, quarters[i]), PartOf(out, quarters[i]), own);
+        }
+    });
+    PlaneRange all = ranges[0];
+    for (const PlaneRange& range : {ranges[1], ranges[2], ranges[3]}) {
+        all.m_iMinimum = std::min(all.m_iMinimum, range.m_iMinimum);
+        all.m_iMaximum = std::max(all.m_iMaximum, range.m_iMaximum);
+        all.m_iMean += range.m_iMean;
+    }
+    all.m_iMean /= 4;
+    return all;
 }

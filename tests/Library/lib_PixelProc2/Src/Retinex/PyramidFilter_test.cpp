@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "Library/lib_PixelProc2/Src/Pixmaps/Parts.h"
 #include "Library/lib_PixelProc2/Src/Work/Rounding.h"
 #include "Library/lib_Util/Src/FRect.h"
 #include "tests/kit/Pictures.h"
@@ -91,4 +92,30 @@ TEST(PyramidFilter, EqualsThePlainPyramid) {
         PyramidFilter(in, in, none);
         for (size_t i = 0; i < in.Count(); ++i) ASSERT_EQ(in.begin()[i], plain.v[i]) << size.GetCols() << ": " << i;
     }
+}
+
+TEST(PyramidFilter, FiltersQuartersForThemselves) {
+    const Plane in = Paint<FPixelClass16SMono>(231, 97, Noise(3000, 12000)), out(231, 97), expected(231, 97);
+    std::vector<unsigned char> block(50000);
+    MEM_INFO memory(block.data(), block.size()), none;
+    const PlaneRange range = ThreadedPyramidFilter(in, out, memory);
+    int minimum = 32767, maximum = 0, means = 0;
+    for (const FRect& part :
+         {FRect(0, 0, 115, 48), FRect(115, 0, 231, 48), FRect(0, 48, 115, 97), FRect(115, 48, 231, 97)}) {
+        const PlaneRange own =
+            PyramidFilter(PartOf<FPixelClass16SMono>(in, part), PartOf<FPixelClass16SMono>(expected, part), none);
+        minimum = std::min(minimum, own.m_iMinimum), maximum = std::max(maximum, own.m_iMaximum);
+        means += own.m_iMean;
+    }
+    EXPECT_TRUE(std::equal(out.begin(), out.end(), expected.begin()));
+    EXPECT_EQ(range.m_iMinimum, minimum);
+    EXPECT_EQ(range.m_iMaximum, maximum);
+    EXPECT_EQ(range.m_iMean, means / 4);
+    EXPECT_NEAR(range.m_iMean, 7500, 100);
+
+    Plane row = Paint<FPixelClass16SMono>(9, 1, Ramp(-4, 2));
+    EXPECT_EQ(PyramidFilter(row, row, none).m_iMaximum, 0);
+    EXPECT_EQ(ImageMean(row, minimum, maximum), 4);
+    EXPECT_EQ(minimum, -4);
+    EXPECT_EQ(maximum, 12);
 }
