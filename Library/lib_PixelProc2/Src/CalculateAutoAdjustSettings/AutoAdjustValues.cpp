@@ -131,46 +131,70 @@ static double ExposureValueOf(double reading, bool useEVTable) {
     return Limit(std::round(value * 100) / 100, -6.0, 22.0);
 }
 
-double FPixelProc2::CalculateAutoAdjustValues(const AutoAdjustParams& params, const MeteredPicture& picture,
-                                              bool useEVTable) {
-    auto inside = [](float offset) { return offset >= 0 && offset <= 1; };
+namespace {
+
+// Of the block at a point, or the mean where there is none.
+struct MeteredLight {
     int iOverrideBlock = -1;
-    if (inside(picture.m_fYOffset) && inside(picture.m_fXOffset))
-        iOverrideBlock = kMeteredBlocks[std::min(static_cast<int>(7 * picture.m_fYOffset), 6)]
-                                       [std::min(static_cast<int>(11 * picture.m_fXOffset), 10)] -
-                         1;
-    FDebugPrintf("CalcAuto: fYOffset = %g, fXOffset = %g, iOverrideBlock = %d\n", picture.m_fYOffset,
-                 picture.m_fXOffset, iOverrideBlock);
-    double metered = params.m_dAESensorMean;
-    if (iOverrideBlock >= 0) {
-        metered = params.m_sAESensorAmbient[iOverrideBlock];
+    double reading;
+
+    MeteredLight(const AutoAdjustParams& params, float fYOffset, float fXOffset) : reading(params.m_dAESensorMean) {
+        auto inside = [](float offset) { return offset >= 0 && offset <= 1; };
+        if (inside(fYOffset) && inside(fXOffset))
+            iOverrideBlock = kMeteredBlocks[std::min(static_cast<int>(7 * fYOffset), 6)]
+                                           [std::min(static_cast<int>(11 * fXOffset), 10)] -
+                             1;
+        FDebugPrintf("CalcAuto: fYOffset = %g, fXOffset = %g, iOverrideBlock = %d\n", fYOffset, fXOffset,
+                     iOverrideBlock);
+        if (iOverrideBlock < 0) return;
+        reading = params.m_sAESensorAmbient[iOverrideBlock];
         FDebugPrintf("CalcAuto: AESensorAmbient[iOverrideBlock] = %d\n", params.m_sAESensorAmbient[iOverrideBlock]);
     }
-    metered = ExposureValueOf(metered, useEVTable);
-    const double ambient = ExposureValueOf(params.m_dAESensorMean, useEVTable), capture = params.m_dCaptureEV;
-    const double sign = capture < 0 ? -1 : 1;
+};
 
-    // What follows counts in parts of the sensor's white.
-    double brightness;
-    const bool flash = (ambient < 10 && picture.m_bFlashCheck) || (ambient < params.m_dEstimatedISOFlashAmbient &&
-                                                                   capture - ambient > params.m_dEstimatedISODiffEV);
+bool IsFlash(const AutoAdjustParams& params, double ambient) {
+    return ambient < params.m_dEstimatedISOFlashAmbient && params.m_dCaptureEV - ambient > params.m_dEstimatedISODiffEV;
+}
+
+// The picture's brightness in parts of the sensor's white, with as much of the wanted compensation as it may have.
+double BrightnessOf(const AutoAdjustParams& params, double metered, double sign, bool useEVTable) {
+    const double wanted = params.m_dExpEstimate + params.m_dExpNet, capture = params.m_dCaptureEV;
+    double compensation = wanted;
+    if (wanted > std::max(0.0, params.m_dEVCompMax)) compensation = params.m_dEVCompMax;
+    if (wanted < std::min(0.0, params.m_dEVCompMin)) compensation = params.m_dEVCompMin;
+    return useEVTable ? std::exp2(compensation) * metered / (capture + compensation)
+                      : std::exp2(compensation - wanted + sign * (metered - capture));
+}
+
+}  // namespace
+
+double FPixelProc2::CalculateAutoAdjustValues(const AutoAdjustParams& params, const MeteredPicture& picture,
+                                              bool useEVTable) {
+    const MeteredLight light(params, picture.m_fYOffset, picture.m_fXOffset);
+    const double metered = ExposureValueOf(light.reading, useEVTable),
+                 ambient = ExposureValueOf(params.m_dAESensorMean, useEVTable);
+    const double sign = params.m_dCaptureEV < 0 ? -1 : 1;
+    const bool flash = (ambient < 10 && picture.m_bFlashCheck) || IsFlash(params, ambient);
     if (flash && picture.m_fImageMean == 0) {
         FDebugPrintf("CalcAuto: No Expo Adjust calculated Image average either zero or NAN\n");
         return 0;
     }
+    double brightness;
     if (flash) {
         brightness = std::exp2(sign * (metered - ambient)) * picture.m_fImageMean / 0.18;
         FDebugPrintf("CalcAuto: Possible External Flash - defaulting pixelSat to AutoAdjThresh\n");
     } else {
-        const double wanted = params.m_dExpEstimate + params.m_dExpNet;
-        double compensation = wanted;
-        if (wanted > std::max(0.0, params.m_dEVCompMax)) compensation = params.m_dEVCompMax;
-        if (wanted < std::min(0.0, params.m_dEVCompMin)) compensation = params.m_dEVCompMin;
-        brightness = useEVTable ? std::exp2(compensation) * metered / (capture + compensation)
-                                : std::exp2(compensation - wanted + sign * (metered - capture));
+        brightness = BrightnessOf(params, metered, sign, useEVTable);
     }
-    if (iOverrideBlock >= 0) brightness *= picture.m_fPointMean / std::max(0.01f, picture.m_fImageMean);
+    if (light.iOverrideBlock >= 0 && picture.m_fPointMean)
+        brightness *= *picture.m_fPointMean / std::max(0.01f, picture.m_fImageMean);
     return -std::log2(brightness);
+}
+
+double FPixelProc2::CalculateAutoAdjustValues(const AutoAdjustParams& params, float yOffset, float xOffset,
+                                              bool useEVTable) {
+    const double metered = ExposureValueOf(MeteredLight(params, yOffset, xOffset).reading, useEVTable);
+    return IsFlash(params, metered) ? 0 : -std::log2(BrightnessOf(params, metered, 1, useEVTable));
 }
 
 AutoAdjustValues FPixelProc2::CalculateAutoAdjustValues(const AutoAdjustParams& params, const MeteredPicture& picture,

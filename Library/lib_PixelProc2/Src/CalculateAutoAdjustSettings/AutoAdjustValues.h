@@ -40,15 +40,17 @@ AutoAdjustValues CalculateAutoAdjustValuesDRX(std::span<const int16_t> percentil
                                               ComposedTones& tones);
 
 // The exposure alone, from what the camera metered. A point is told in fractions of the frame; outside 0 to 1 there is
-// none. Means are parts of white.
+// none. Means are parts of white; without one of the point, only what was metered there counts.
 struct MeteredPicture {
     float m_fYOffset = -1;
     float m_fXOffset = -1;
     float m_fImageMean = 0;
-    float m_fPointMean = 0;
+    std::optional<float> m_fPointMean = {};
     bool m_bFlashCheck = false;  // dim light alone tells a flash
 };
 double CalculateAutoAdjustValues(const AutoAdjustParams& params, const MeteredPicture& picture, bool useEVTable);
+// From one reading, that of the point or else the mean. A flash leaves the exposure as it is. No stage needs it.
+double CalculateAutoAdjustValues(const AutoAdjustParams& params, float yOffset, float xOffset, bool useEVTable);
 // With the other sliders and the tones, from 80 percentiles of a picture of 12 bits. No stage needs it.
 AutoAdjustValues CalculateAutoAdjustValues(const AutoAdjustParams& params, const MeteredPicture& picture,
                                            bool useEVTable, std::span<const int16_t> percentiles, ComposedTones& tones);

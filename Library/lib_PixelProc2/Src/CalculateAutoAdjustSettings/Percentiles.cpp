@@ -2,20 +2,21 @@
 
 #include <algorithm>
 
-template <class Pixel>
-std::vector<int16_t> CalcHist(const FPixmapTemplate<Pixel>& image, const FRect& area, std::span<const float> shares) {
-    const int left = std::max(area.GetLeft(), 0), right = std::min(area.GetRight(), image.GetCols() - 1);
-    const int top = std::max(area.GetTop(), 0), bottom = std::min(area.GetBottom(), image.GetRows() - 1);
-    std::vector<int16_t> percentiles(shares.size());
-    if (left > right || top > bottom) return percentiles;
+namespace {
 
+// Of what `levelOf` tells of the limited samples of each pixel.
+template <class Pixel, class LevelOf>
+std::vector<int16_t> PercentilesOf(const FPixmapTemplate<Pixel>& image, const FRect& area,
+                                   std::span<const float> shares, const LevelOf& levelOf) {
+    std::vector<int16_t> percentiles(shares.size());
+    if (area.IsEmpty()) return percentiles;
     std::vector<uint32_t> counts(32768);
     auto limited = [](int sample) { return std::clamp(sample, 0, 32767); };
-    for (int y = top; y <= bottom; ++y)
-        for (const Pixel* p = image.PixelAt(left, y); p <= image.PixelAt(right, y); ++p)
-            ++counts[static_cast<size_t>(limited(p->r) + limited(p->g) + limited(p->b)) / 3];
+    for (int y = area.GetTop(); y < area.GetBottom(); ++y)
+        for (const Pixel *p = image.PixelAt(area.GetLeft(), y), *end = p + area.GetCols(); p < end; ++p)
+            ++counts[static_cast<size_t>(levelOf(limited(p->r), limited(p->g), limited(p->b)))];
 
-    const int64_t pixels = int64_t{right - left + 1} * (bottom - top + 1);
+    const int64_t pixels = int64_t{area.GetCols()} * area.GetRows();
     int64_t sum = counts[0];
     size_t value = 0;
     for (size_t i = 0; i < shares.size(); ++i) {
@@ -26,5 +27,26 @@ std::vector<int16_t> CalcHist(const FPixmapTemplate<Pixel>& image, const FRect& 
     return percentiles;
 }
 
-template std::vector<int16_t> CalcHist(const FPixmapTemplate<FPixelClass48RGB>&, const FRect&, std::span<const float>);
-template std::vector<int16_t> CalcHist(const FPixmapTemplate<FPixelClass48SRGB>&, const FRect&, std::span<const float>);
+}  // namespace
+
+template <class Pixel>
+std::vector<int16_t> CalcHist(const FPixmapTemplate<Pixel>& image, const FRect& area, std::span<const float> shares,
+                              int margin, BrightestChannels* brightest) {
+    const FRect inner(std::max(area.GetLeft(), 0) + margin, std::max(area.GetTop(), 0) + margin,
+                      std::min(area.GetRight() + 1, image.GetCols()) - margin,
+                      std::min(area.GetBottom() + 1, image.GetRows()) - margin);
+    if (brightest) {
+        FColorInt most(0);
+        brightest->m_aPercentiles = PercentilesOf(image, inner, shares, [&](int r, int g, int b) {
+            most = {std::max(most.r, r), std::max(most.g, g), std::max(most.b, b)};
+            return std::max({r, g, b});
+        });
+        brightest->m_Most = most;
+    }
+    return PercentilesOf(image, inner, shares, [](int r, int g, int b) { return (r + g + b) / 3; });
+}
+
+template std::vector<int16_t> CalcHist(const FPixmapTemplate<FPixelClass48RGB>&, const FRect&, std::span<const float>,
+                                       int, BrightestChannels*);
+template std::vector<int16_t> CalcHist(const FPixmapTemplate<FPixelClass48SRGB>&, const FRect&, std::span<const float>,
+                                       int, BrightestChannels*);

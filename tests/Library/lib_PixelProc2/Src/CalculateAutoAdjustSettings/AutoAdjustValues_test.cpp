@@ -79,12 +79,20 @@ TEST(AutoAdjustValues, ExposureFromWhatTheCameraMetered) {
                        {7, 3, {}, 3},  // one more than it may
                        {7, 0, {0.5f, 0.5f, 0.2f, 0.1f}, 2},
                        {7, 0, {1, 1, 0.2f, 0.2f}, 0},
-                       {9, 0, {-1, -1, 0.09f}, 1},  // a flash
+                       {7, 0, {0.5f, 0.5f, 0.2f}, 1},  // of the point, the reading alone
+                       {9, 0, {-1, -1, 0.09f}, 1},     // a flash
                        {9, 0, {-1, -1, 0}, 0}};
     for (const auto& c : cases) {
         params.m_dCaptureEV = c.capture, params.m_dExpEstimate = c.compensation;
         EXPECT_NEAR(CalculateAutoAdjustValues(params, c.picture, false), c.exposure, 1e-6) << (&c - cases);
     }
+    // By one reading: at an exposure value of 6 the capture of 9 is no flash, at 5 it is. Points outside count as none.
+    params.m_dExpEstimate = 0;
+    EXPECT_NEAR(CalculateAutoAdjustValues(params, 0.5f, 0.5f, false), 3, 1e-6);
+    for (float outside : {-1.f, 1.01f, 50.f}) EXPECT_EQ(CalculateAutoAdjustValues(params, outside, 0.5f, false), 0);
+    params.m_dCaptureEV = -1;
+    EXPECT_NEAR(CalculateAutoAdjustValues(params, 1, 1, false), -8, 1e-6);
+    EXPECT_NEAR(CalculateAutoAdjustValues(params, {1, 1, 0.2f, 0.2f}, false), 8, 1e-6);
     // The other sliders follow from the picture's levels, its middle at 0.4.
     params.m_dCaptureEV = 7, params.m_dExpEstimate = 0, params.m_dWhiteLevel = 14000;
     std::vector<int16_t> levels(80, 819);
