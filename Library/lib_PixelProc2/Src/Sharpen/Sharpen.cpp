@@ -18,10 +18,11 @@ float ScaleFactor(double scaleX, double scaleY) { return static_cast<float>(std:
 }  // namespace
 
 float ComputeSharpenAmount(double sharpness, double defaultSharpness, double scaleX, double scaleY,
-                           const FUnicodeStr& imageSize) {
+                           const FUnicodeStr& imageSize, bool inFull) {
     const float scale = IsSet(scaleX + scaleY) ? ScaleFactor(scaleX, scaleY) : 1;
     double amount = IsSet(defaultSharpness) ? defaultSharpness : 1;
-    if (IsSet(sharpness)) amount = defaultSharpness + (sharpness >= 0 ? sharpness : sharpness * 0.5 * defaultSharpness);
+    if (IsSet(sharpness))
+        amount = defaultSharpness + (sharpness >= 0 && inFull ? sharpness : sharpness * 0.5 * defaultSharpness);
     float scaled = static_cast<float>(amount) * scale;
     if (imageSize.Contains("LOW")) scaled *= 0.70710677f;
     if (imageSize.Contains("MED")) scaled *= 0.8408964f;

@@ -5,9 +5,10 @@
 #include "Library/lib_PixelProc2/Src/Pixmaps/FPixmap.h"
 
 // The strength of the second step, from the user's sharpness and the default one. Both scales are the working picture's
-// size by that of the whole image.
+// size by that of the whole image. Less sharpness counts by half of the default one; more does so only when it isn't
+// added `inFull`.
 float ComputeSharpenAmount(double sharpness, double defaultSharpness, double scaleX, double scaleY,
-                           const FUnicodeStr& imageSize);
+                           const FUnicodeStr& imageSize, bool inFull = true);
 float ColorSharpenAmount(const Zt7Stage3ProcParams& params);
 
 // How much detail counts by brightness: 15 factors for kLevelSteps. Writes both limits too.

@@ -106,6 +106,7 @@ TEST(Sharpen, AmountsFollowTheSliderAndTheSize) {
         EXPECT_FLOAT_EQ(ComputeSharpenAmount(c.sharpness, c.byDefault, c.scaleX, c.scaleY, c.size),
                         static_cast<float>(c.amount))
             << c.sharpness << c.size;
+    EXPECT_EQ(ComputeSharpenAmount(2, 3, 1, 1, "HI", false), 6);
 
     Zt7Stage3ProcParams params;
     params.m_dSharpness = 0.5;
