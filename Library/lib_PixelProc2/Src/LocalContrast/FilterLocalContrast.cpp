@@ -13,7 +13,7 @@
 #include "Library/lib_Util/Src/FDebug.h"
 #include "Library/lib_Util/Src/FException.h"
 
-bool SetupLCEParameters(LCEData& settings) {
+bool SetupLCEParameters(LCEData& settings, bool canHalve) {
     const int level = std::clamp(settings.m_iLevel, 0, 6);
     const bool noisy = settings.m_fScaleRatio >= 8;
     struct Seed {
@@ -21,9 +21,9 @@ bool SetupLCEParameters(LCEData& settings) {
         bool halfSize;
     };
     const Seed seeds[] = {
-        {100, 0, 0.1f, true},
-        {50, noisy ? 0.01f : 0, level > 4 ? 0.07f : 0.1f, level <= 4},
-        {24, noisy ? 0.02f : 0, 0.1f, true},
+        {100, 0, 0.1f, canHalve},
+        {50, noisy ? 0.01f : 0, canHalve && level > 4 ? 0.07f : 0.1f, canHalve && level <= 4},
+        {24, noisy ? 0.02f : 0, 0.1f, canHalve},
         {12, noisy ? 1 : 0.3f, 0.1f, false},
         {1, noisy ? 2 : 0.8f, noisy ? 0.1f : 0.8f, false},
         {100, 0, 0.1f, false},
@@ -167,20 +167,22 @@ void ColHPF(const Plane& plane, const Plane& filtered, const Filter& filter) {
     });
 }
 
-void ApplyHPF(const Image& image, const Plane& gains, float limit) {
+void ApplyHPF(const Image& image, const Image& source, const Plane& gains, float limit) {
     ForRowBands(static_cast<uint32_t>(image.GetRows()), NumSysCores(), [&](int first, int last) {
         for (int y = first; y <= last; ++y)
             for (int x = 0; x < image.GetCols(); ++x) {
-                uint16_t& lightness = image.PixelAt(x, y)->r;
                 const float ratio = 1 + *gains.PixelAt(x, y) * (limit + 0.2f) / 32700;
-                lightness = static_cast<uint16_t>(std::min(lightness * ratio + 0.5f, 65535.f));
+                const float lightness = source.PixelAt(x, y)->r * ratio + 0.5f;
+                image.PixelAt(x, y)->r = static_cast<uint16_t>(std::min(lightness, 65535.f));
             }
     });
 }
 
 }  // namespace
 
-void Zt7LCE(const FPixmapTemplate<FPixelClass48RGB>& image, const LCEData& settings, MEM_INFO& memory) {
+void Zt7LCE(const FPixmapTemplate<FPixelClass48RGB>& image, const LCEData& settings, MEM_INFO& memory,
+            const FPixmapTemplate<FPixelClass48RGB>* lumaSource) {
+    const Image& source = lumaSource ? *lumaSource : image;
     LCEData own = settings;
     const bool onLightness = settings.m_Kernel.empty();
     const bool halfSize = onLightness && SetupLCEParameters(own);
@@ -201,7 +203,7 @@ void Zt7LCE(const FPixmapTemplate<FPixelClass48RGB>& image, const LCEData& setti
         const Plane plane = scratch.CarveMap<FPixelClass16Mono>(cols, rows, shortage);
         if (!halfSize) {
             scratch.Carve<uint16_t>(kLanes, shortage);
-            FillPlane(image, filter, true, plane);
+            FillPlane(source, filter, true, plane);
             Zt7LCEThrd(image, plane, filter);
             return;
         }
@@ -211,7 +213,7 @@ void Zt7LCE(const FPixmapTemplate<FPixelClass48RGB>& image, const LCEData& setti
         const uint64_t resize =
             std::max(GetResizeScratchSize(whole, half, true, 1), GetResizeScratchSize(half, whole, true, 2));
         auto tables = scratch.Carve<unsigned char>(resize, shortage);
-        FillPlane(image, filter, false, plane);
+        FillPlane(source, filter, false, plane);
         auto smallPlane = small;
         ResizeImage(&smallPlane, &plane, true, RESIZE_CUBIC, 1, tables, resize);
         ForRowBands(static_cast<uint32_t>(half.GetRows()), NumSysCores(), [&](int first, int last) {
@@ -227,7 +229,7 @@ void Zt7LCE(const FPixmapTemplate<FPixelClass48RGB>& image, const LCEData& setti
         ColHPF(small, filtered, filter);
         auto gains = plane;
         ResizeImage(&gains, &small, true, RESIZE_CUBIC, 2, tables, resize);
-        if (!isCancelled()) ApplyHPF(image, plane, own.m_fRatioLimit);
+        if (!isCancelled()) ApplyHPF(image, source, plane, own.m_fRatioLimit);
     } catch (const FExceptionPixelProc2&) {  // logged; the picture is as it was
     }
 }

@@ -24,6 +24,8 @@ constexpr Strength kStrengths[] = {
     {{1.167312141, 0.717966942, -1.537551333, 1.626538431, -0.769130554, 0.135002203}, 1.6f, 1.4f},
     {{1.176575234, 0.766115226, -1.653807682, 1.759424184, -0.83512344, 0.146938793}, 2, 1.6f},
 };
+// Above the highest level details gain this much more, from the finest on.
+constexpr float kBeyondStrongest[kWaveletLevels] = {0.055f, 0.05f, 0.045f, 0.04f, 0.045f, 0.03f};
 const Strength& StrengthOf(const LCEData& settings) { return kStrengths[std::clamp(settings.m_iLevel, 0, 6)]; }
 
 double polyval(const double (&coefficients)[6], double x) {
@@ -38,6 +40,7 @@ bool IsPortrait(const LCEData& settings) { return settings.m_usPictureStyle == "
 float GainOf(const LCEData& settings, int level) {
     const double scale = std::log(std::sqrt(2.0 * ((2 << (kWaveletLevels - 1 - level)) - 1)));
     auto gain = static_cast<float>(polyval(StrengthOf(settings).gain, scale));
+    if (settings.m_iLevel >= 7) gain += kBeyondStrongest[level];
     if (IsLow(settings))
         gain = 1 + 0.5f * (gain - 1);
     else if (IsPortrait(settings))

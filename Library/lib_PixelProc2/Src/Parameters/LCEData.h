@@ -14,7 +14,7 @@ struct LCEData {
     bool m_bWindow = false;        // a window of the picture, for a loupe or at 1:1
     FUnicodeStr m_usImageSize;     // "HI", "MED", "LOW"
     FUnicodeStr m_usPictureStyle;  // "Portrait" gets less
-    int32_t m_iLevel = 3;          // 0 to 6
+    int32_t m_iLevel = 3;          // 0 to 6; more raises wavelet details a little further
     float m_fScaleRatio = 1;       // capture ISO / 100
     bool m_bMonochrome = false;    // a little less at the highest levels
     bool m_bMultiFrame = false;    // composed of several frames: gamma-encoded

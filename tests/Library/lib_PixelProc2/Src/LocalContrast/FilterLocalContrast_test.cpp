@@ -13,23 +13,23 @@ namespace {
 
 using Image = Picture<FPixelClass48RGB>;
 
-void Enhance(const Image& image, const LCEData& settings, size_t bytesAPixel = 12) {
+void Enhance(const Image& image, const LCEData& settings, size_t bytesAPixel = 12, const Image* source = nullptr) {
     std::vector<unsigned char> memory(image.Count() * bytesAPixel + 4096);
     MEM_INFO info(memory.data(), bytesAPixel ? memory.size() : 0);
-    FPixelProc2::Zt7LCE(image, settings, info);
+    FPixelProc2::Zt7LCE(image, settings, info, source);
 }
 bool Same(const Image& a, const Image& b) { return std::memcmp(a.begin(), b.begin(), 6 * a.Count()) == 0; }
 
 float Luma(const FPixelClass48RGB& p) { return 0.299f * p.r + 0.587f * p.g + 0.114f * p.b; }
 
-// Pixel by pixel, with the picture's luma filtered first along its rows, then down its columns.
-void PlainEnhance(const Image& image, const LCEData& d, float strength) {
+// Pixel by pixel, with the source's luma filtered first along its rows, then down its columns.
+void PlainEnhance(const Image& image, const Image& source, const LCEData& d, float strength) {
     const int cols = image.GetCols(), rows = image.GetRows(), r = static_cast<int>(d.m_Kernel.size() / 2);
     std::vector<float> taps = d.m_Kernel;
     const float sum = std::accumulate(taps.begin(), taps.end(), 0.f);
     Picture<FPixelClass16Mono> luma(cols, rows), plane(cols, rows);
     for (int y = 0; y < rows; ++y)
-        for (int x = 0; x < cols; ++x) *luma.PixelAt(x, y) = static_cast<uint16_t>(Luma(*image.PixelAt(x, y)));
+        for (int x = 0; x < cols; ++x) *luma.PixelAt(x, y) = static_cast<uint16_t>(Luma(*source.PixelAt(x, y)));
     auto mean = [&](const auto& from, int x, int y, int stepX, int stepY) {
         float total = 0;
         for (int i = -r; i <= r; ++i) total += taps[i + r] / sum * *from.PixelAt(x + i * stepX, y + i * stepY);
@@ -75,12 +75,18 @@ TEST(FilterLocalContrast, EqualsThePlainLoop) {
             settings.m_dSharpness = c.sharpness;
             settings.m_usImageSize = c.size;
             Image plain = Paint<FPixelClass48RGB>(size.GetCols(), size.GetRows(), Noise(0, 65535));
-            PlainEnhance(plain, settings, c.strength);
+            PlainEnhance(plain, plain, settings, c.strength);
             OnManyCoresAndOne([&] {
                 Image image = Paint<FPixelClass48RGB>(size.GetCols(), size.GetRows(), Noise(0, 65535));
                 Enhance(image, settings);
                 EXPECT_TRUE(Same(image, plain)) << c.taps << ' ' << size.GetCols();
             });
+            const Image source = Paint<FPixelClass48RGB>(size.GetCols(), size.GetRows(), Noise(0, 65535, 2));
+            Image image = Paint<FPixelClass48RGB>(size.GetCols(), size.GetRows(), Noise(0, 65535));
+            plain = Paint<FPixelClass48RGB>(size.GetCols(), size.GetRows(), Noise(0, 65535));
+            PlainEnhance(plain, source, settings, c.strength);
+            Enhance(image, settings, 12, &source);
+            EXPECT_TRUE(Same(image, plain)) << c.taps << ' ' << size.GetCols();
         }
 }
 
@@ -91,9 +97,12 @@ TEST(FilterLocalContrast, DerivesItsSettings) {
         const char *size, *style;
         size_t taps;
         float amount, coring, detail;
-        bool half;
+        bool half, canHalve = true;
     } const cases[] = {
         {0, 3, 1, "HI", "", 101, 0.16f, 0, 1, true},
+        {0, 3, 1, "HI", "", 201, 0.1f, 0, 1, false, false},
+        {1, 5, 1, "HI", "", 101, 0.1f * 1.414f, 0, 3 * 1.414f, false, false},
+        {2, 0, 1, "HI", "", 49, 0.1f * 0.7f, 0, 0.7f, false, false},
         {1, 5, 1, "HI", "", 101, 0.07f * 1.414f, 0, 3 * 1.414f, false},
         {2, 0, 8, "LOW", "Portrait", 13, 0.7f * 0.04f, 0.02f * 4 / 0.7f * 8, 0.7f, true},
         {4, 4, 1, "HI", "", 3, 1.414f * 1.2f * 0.8f, 0.8f * 4 / 1.2f, 2.4f, false},
@@ -106,7 +115,7 @@ TEST(FilterLocalContrast, DerivesItsSettings) {
         settings.m_fScaleRatio = c.iso;
         settings.m_usImageSize = c.size;
         settings.m_usPictureStyle = c.style;
-        EXPECT_EQ(SetupLCEParameters(settings), c.half) << c.type;
+        EXPECT_EQ(SetupLCEParameters(settings, c.canHalve), c.half) << c.type;
         EXPECT_EQ(settings.m_Kernel.size(), c.taps) << c.type;
         EXPECT_FLOAT_EQ(settings.m_fAmount, c.amount) << c.type;
         EXPECT_FLOAT_EQ(settings.m_fCoring, c.coring) << c.type;
@@ -126,6 +135,12 @@ TEST(FilterLocalContrast, RaisesTheLightnessAlone) {
         EXPECT_GT(image.PixelAt(62, 45)->r, 4000) << type;
         EXPECT_NEAR(image.PixelAt(110, 45)->r, 4000, 2) << type;
         for (const FPixelClass48RGB& pixel : image) ASSERT_TRUE(pixel.g == 32767 && pixel.b == 32767);
+
+        if (type != 2) continue;
+        const Image source = Paint<FPixelClass48RGB>(121, 90, step);
+        Image dark = Paint<FPixelClass48RGB>(121, 90, [](int, int, int channel) { return channel ? 32767 : 9; });
+        Enhance(dark, settings, 12, &source);
+        EXPECT_TRUE(Same(dark, image));
     }
 }
 

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <cstring>
 
+#include "Library/lib_PixelProc2/Src/LocalContrast/WaveletSettings.h"
 #include "tests/kit/Cores.h"
 #include "tests/kit/Pictures.h"
 
@@ -69,6 +70,16 @@ TEST(WaveletLocalContrast, RaisesTextureAndKeepsColors) {
             }
     }
     EXPECT_LT(least, 2 * Spread(source, inner));
+}
+
+TEST(WaveletLocalContrast, BeyondTheHighestLevelDetailsGainALittleMore) {
+    LCEData strongest, beyond;
+    strongest.m_iLevel = 6, beyond.m_iLevel = 7;
+    const double more[] = {0.055, 0.05, 0.045, 0.04, 0.045, 0.03};  // from the finest on
+    for (size_t i = 0; i < 6; ++i)
+        EXPECT_NEAR(
+            WaveletSettings(beyond, {9, 9}).m_Gains[i].gain - WaveletSettings(strongest, {9, 9}).m_Gains[i].gain,
+            more[i], 1e-6);
 }
 
 TEST(WaveletLocalContrast, LeavesFlatPicturesOfAnySizeFlat) {
