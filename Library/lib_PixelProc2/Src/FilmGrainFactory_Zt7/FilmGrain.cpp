@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
+#include <ctime>
 #include <vector>
 
 #include "Library/lib_PixelProc2/Src/Work/DoThreadedPix.h"
@@ -18,6 +20,12 @@ constexpr uint32_t kShares = 10000;
 struct Distribution {
     uint16_t shares[42];  // 0 behind the last one
     int16_t values[42];
+
+    // The entry that a share falls to. The search may begin at a smaller one's.
+    size_t Find(uint32_t share, size_t from = 0) const {
+        while (from + 1 < std::size(shares) && shares[from + 1] != 0 && shares[from + 1] <= share) ++from;
+        return from;
+    }
 };
 constexpr Distribution kDistributions[kStrengths] = {
     {{1,    4,    8,    15,   27,   46,   76,   119,  183,  273,  397,  562,  778,  1052,
@@ -63,11 +71,10 @@ public:
             for (uint32_t x = 0; x < static_cast<uint32_t>(cols); ++x)
                 quotients.push_back(kSeeds[&quotients - m_ColumnQuotients] / std::max(m_uiLeft + x + 1, 1u));
         const Distribution& distribution = kDistributions[strength];
-        for (uint32_t share = 0, i = 0; share < kShares; ++share) {
-            while (i + 1 < std::size(distribution.shares) && distribution.shares[i + 1] != 0 &&
-                   distribution.shares[i + 1] <= share)
-                ++i;
-            m_Samples[share] = static_cast<int16_t>(distribution.values[i] * 1000);
+        size_t entry = 0;
+        for (uint32_t share = 0; share < kShares; ++share) {
+            entry = distribution.Find(share, entry);
+            m_Samples[share] = static_cast<int16_t>(distribution.values[entry] * 1000);
         }
     }
 
@@ -89,6 +96,26 @@ private:
     std::vector<int16_t> m_Samples;
 };
 
+// Blends each sample with its neighbours; the outermost ones stay. They stand kStep apart along a row. `between` has
+// room for as many.
+template <int kStep, class Sample>
+void Blend(Sample* samples, ptrdiff_t line, int cols, int rows, float spread, float* between) {
+    const double side = std::exp(-1 / (2.0 * spread * spread)), sum = side + 1 + side;
+    const auto a = static_cast<float>(side / sum), b = static_cast<float>(1 / sum);
+    for (int y = 0; y < rows; ++y) {
+        const Sample* from = samples + y * line;
+        float* to = between + static_cast<ptrdiff_t>(y) * cols;
+        for (int x = 1; x < cols - 1; ++x)
+            to[x] = a * from[(x - 1) * kStep] + b * from[x * kStep] + a * from[(x + 1) * kStep];
+    }
+    for (int y = 1; y < rows - 1; ++y) {
+        const float *here = between + static_cast<ptrdiff_t>(y) * cols, *above = here - cols, *below = here + cols;
+        Sample* to = samples + y * line;
+        for (int x = 1; x < cols - 1; ++x)
+            to[x * kStep] = static_cast<Sample>(a * above[x] + b * here[x] + a * below[x]);
+    }
+}
+
 // Some neighbouring rows of grain.
 class GrainRows {
 public:
@@ -99,20 +126,7 @@ public:
           m_Between(m_Samples.size()) {}
     int16_t* Row(int y) { return m_Samples.data() + static_cast<ptrdiff_t>(y) * m_iCols; }
 
-    // Blends each sample with its neighbours; the outermost ones stay.
-    void AppyGaussian(float spread) {
-        const double side = std::exp(-1 / (2.0 * spread * spread)), sum = side + 1 + side;
-        const auto a = static_cast<float>(side / sum), b = static_cast<float>(1 / sum);
-        auto line = [this](int y) { return m_Between.data() + static_cast<ptrdiff_t>(y) * m_iCols; };
-        for (int y = 0; y < m_iRows; ++y)
-            for (int x = 1; x < m_iCols - 1; ++x) line(y)[x] = a * Row(y)[x - 1] + b * Row(y)[x] + a * Row(y)[x + 1];
-        for (int y = 1; y < m_iRows - 1; ++y) {
-            const float *above = line(y - 1), *here = line(y), *below = line(y + 1);
-            int16_t* to = Row(y);
-            for (int x = 1; x < m_iCols - 1; ++x)
-                to[x] = static_cast<int16_t>(a * above[x] + b * here[x] + a * below[x]);
-        }
-    }
+    void AppyGaussian(float spread) { Blend<1>(m_Samples.data(), m_iCols, m_iCols, m_iRows, spread, m_Between.data()); }
 
 private:
     int m_iCols, m_iRows;
@@ -120,7 +134,7 @@ private:
     std::vector<float> m_Between;
 };
 
-int16_t Blend(int16_t few, int16_t most) { return static_cast<int16_t>(0.3f * few + 0.7f * most); }
+int16_t BlendEdge(int16_t few, int16_t most) { return static_cast<int16_t>(0.3f * few + 0.7f * most); }
 
 }  // namespace
 
@@ -138,7 +152,7 @@ void InsertGrains(const FPixmapTemplate<FPixelClass48RGB>& image, FPoint origin,
         grain.AppyGaussian(softSpread);
 
         auto blendRows = [&](int16_t* to, const int16_t* few, const int16_t* most) {
-            for (int x = 0; x < cols; ++x) to[x] = Blend(few[x], most[x]);
+            for (int x = 0; x < cols; ++x) to[x] = BlendEdge(few[x], most[x]);
         };
         int16_t *edge = grain.Row(0), *end = grain.Row(bottom - top);
         if (top == 0 && rows > 1) blendRows(edge, edge, edge + cols);
@@ -146,8 +160,8 @@ void InsertGrains(const FPixmapTemplate<FPixelClass48RGB>& image, FPoint origin,
         for (int y = first; y <= last; ++y) {
             int16_t* from = grain.Row(y - top);
             if (cols > 1) {
-                from[0] = Blend(from[0], from[1]);
-                from[cols - 1] = Blend(from[cols - 1], from[cols - 2]);
+                from[0] = BlendEdge(from[0], from[1]);
+                from[cols - 1] = BlendEdge(from[cols - 1], from[cols - 2]);
             }
             FPixelClass48RGB* to = image.GetRowPtr(y);
             for (int x = 0; x < cols; ++x) to[x].b = static_cast<uint16_t>(from[x] + 32767);
@@ -178,4 +192,41 @@ float FindMeanofGrain(const FPixmapTemplate<FPixelClass48SRGB>& image) {
     const float mean = sum / (static_cast<float>(image.GetCols()) * static_cast<float>(image.GetRows()));
     FDebugPrintf("Mean of Grains: %f\n", mean);
     return mean;
+}
+
+int index_s(double size, uint32_t share) {
+    const Distribution& distribution = kDistributions[StrengthOf(size)];
+    return distribution.values[distribution.Find(share)];
+}
+
+void buildGrain(const FPixmapTemplate<FPixelClass48SRGB>& image, FPoint origin, double size, uint32_t seed) {
+    const GrainSource source(image.GetCols(), origin, StrengthOf(size), seed);
+    ForRowBands(static_cast<uint32_t>(image.GetRows()), NumSysCores(), [&](int first, int last) {
+        std::vector<int16_t> grain(static_cast<size_t>(image.GetCols()));
+        for (int y = first; y <= last; ++y) {
+            source.MakeRow(y, grain.data());
+            for (FPixelClass48SRGB* pixel = image.GetRowPtr(y); int16_t sample : grain) pixel++->b = sample;
+        }
+    });
+}
+
+template <int kStep, class Sample>
+static void BlendAll(const FPixmap& image, Sample* samples, float spread) {
+    const int cols = image.GetCols(), rows = image.GetRows();
+    std::vector<float> between(static_cast<size_t>(cols) * static_cast<size_t>(rows));
+    Blend<kStep>(samples, image.GetBytesPerLine() / static_cast<ptrdiff_t>(sizeof(Sample)), cols, rows, spread,
+                 between.data());
+}
+void AppyGaussian(const FPixmapTemplate<FPixelClass48SRGB>& image, float spread) {
+    BlendAll<3>(image, &image.GetBuffer()->b, spread);
+}
+void AppyGaussian(const FPixmapTemplate<FPixelClassFlt32Mono>& plane, float spread) {
+    BlendAll<1>(plane, &plane.GetBuffer()->v, spread);
+}
+
+int settable() {
+    std::srand(static_cast<unsigned int>(std::time(nullptr)));
+    int value = 0;
+    for (int i = 0; i < 256; ++i) value = std::rand();
+    return value;
 }
