@@ -102,6 +102,8 @@ std::vector<RotateMatrix> MatricesOf(const HueTable& table) {
     return matrices;
 }
 
+Pixel CutGrey(const Pixel& p) { return {{CutToInt16(p.r), CutToInt16(p.g), CutToInt16(p.b)}}; }
+
 void ApplyMatrx(const RotateMatrix* matrices, Pixel* pixels, int count) {
     constexpr int kChunk = 256;
     int sectors[kChunk];
@@ -117,7 +119,7 @@ void ApplyMatrx(const RotateMatrix* matrices, Pixel* pixels, int count) {
                 const bool hasResult = (_mm_movemask_ps(reinterpret_cast<Float4>(sum != 0)) & 7) == 7;
                 if (hasResult) p = FColorFloat32(sum[0], sum[1], sum[2]);
             } else if (sectors[i] == Grey) {
-                p = FColorFloat32(CutToInt16(p.r), CutToInt16(p.g), CutToInt16(p.b));
+                p = CutGrey(p);
             }
         }
     }
@@ -127,6 +129,22 @@ void ApplyMatrx(const RotateMatrix* matrices, Pixel* pixels, int count) {
 
 std::vector<RotateMatrix> MultiAxisMatrices(const FUnicodeStr& mode, const FCamdata& data) {
     return MatricesOf(TableOf(mode, data));
+}
+
+void ApplyMatrx(const FPixmapTemplate<Pixel>& source, const FPixmapTemplate<Pixel>& target, const RotateMatrix& matrix,
+                int sector) {
+    ForRowBands(static_cast<uint32_t>(source.GetRows()), kBands, [&](int first, int last) {
+        for (int y = first; y <= last; ++y)
+            for (int x = 0; x < source.GetCols(); ++x) {
+                const Pixel& p = *source.PixelAt(x, y);
+                Pixel& to = *target.PixelAt(x, y);
+                const int found = SectorOf(p);
+                if (found == Grey) to = CutGrey(p);
+                if (found != sector) continue;
+                const Float4 sum = matrix.red * p.r + matrix.green * p.g + matrix.blue * p.b;
+                to = FColorFloat32(to) + FColorFloat32(sum[0], sum[1], sum[2]);
+            }
+    });
 }
 
 void MultiAxisCC(const FPixmapTemplate<Pixel>& image, const FUnicodeStr& mode, const FCamdata& data) {

@@ -17,5 +17,9 @@ struct RotateMatrix {
     Float4 red, green, blue;
 };
 std::vector<RotateMatrix> MultiAxisMatrices(const FUnicodeStr& mode, const FCamdata& data);
-// The same for whole numbers, always with built-in values. No stage calls it.
+// One sector alone: adds what its matrix makes of the source's pixels there to the target. Greys go over as well, cut
+// to whole numbers; where other colours are, the target stays. No stage calls it.
+void ApplyMatrx(const FPixmapTemplate<FPixelClassFlt32RGB>& source, const FPixmapTemplate<FPixelClassFlt32RGB>& target,
+                const RotateMatrix& matrix, int sector);
+// MultiAxisCC for whole numbers, always with built-in values. No stage calls it.
 void MultiAxisCC(const FPixmapTemplate<FPixelClass48SRGB>& image);

@@ -70,6 +70,25 @@ TEST(MultiAxisCC, LargePicturesAndTheBuiltInTable) {
     }
 }
 
+// One after the other, the sectors make up the whole correction.
+TEST(MultiAxisCC, OneSectorAtATime) {
+    Calibration camera;
+    const auto matrices = MultiAxisMatrices("Vivid", camera);
+    auto show = [noise = Noise(10, 16000)](int x, int, int) mutable { return x % 9 ? noise() : 100.75; };
+    const auto source = Paint<FPixelClassFlt32RGB>(40, 30, show), whole = Paint<FPixelClassFlt32RGB>(40, 30, show);
+    MultiAxisCC(whole, "Vivid", camera);
+    const Picture<FPixelClassFlt32RGB> target(40, 30);
+    int touched = 0;
+    for (int sector = 0; sector < 20; ++sector) {
+        ApplyMatrx(source, target, matrices[static_cast<size_t>(sector)], sector);
+        const auto count = std::count_if(target.begin(), target.end(), [](const auto& p) { return p.r != 0; });
+        EXPECT_GT(count, touched);
+        touched = static_cast<int>(count);
+    }
+    for (size_t i = 0; i < whole.Count(); ++i) ExpectNear(target.begin()[i], whole.begin()[i], std::to_string(i));
+    EXPECT_EQ(target.begin()->g, 100);
+}
+
 TEST(MultiAxisCC, GreysAreCutToWholeNumbersAndBrokenPixelsStay) {
     const float inf = INFINITY;
     const FPixelClassFlt32RGB cases[][2] = {{{{100.75f, 100.75f, 100.75f}}, {{100, 100, 100}}},
