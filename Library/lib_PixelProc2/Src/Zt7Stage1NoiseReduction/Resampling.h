@@ -4,19 +4,25 @@
 
 #include "Library/lib_PixelProc2/Src/Pixmaps/FPixmap.h"
 
-// Float colour pictures at half and at double size. Each row and column of the result is a sum of neighbouring ones,
-// which count by how near their centres lie; beyond an edge the last one counts again.
+// Float colour pictures at another size. Each row and column of the result is a sum of neighbouring ones, which count
+// by how near their centres lie; beyond an edge the last one counts again.
 
-// How the even and the odd samples of the result are made.
+// How the samples of a result are made. After some of them their places between those of the source repeat.
 struct ResampleParams {
+    static constexpr int kMostTaps = 16, kMostPhases = 64;
+
     int taps;
-    float weights[2][4];
-    int start;    // source position of the first tap of sample 0
-    int step[2];  // how far it moves after an even and an odd sample
+    int phases;  // samples until places repeat
+    int start;   // source position of the first tap of sample 0
+    float weights[kMostPhases][kMostTaps];
+    int step[kMostPhases];  // how far the first tap moves after each of them
 };
-inline constexpr ResampleParams kHalfSize = {
-    4, {{0.125f, 0.375f, 0.375f, 0.125f}, {0.125f, 0.375f, 0.375f, 0.125f}}, -1, {2, 2}};
-inline constexpr ResampleParams kDoubleSize = {2, {{0.25f, 0.75f}, {0.75f, 0.25f}}, -1, {1, 0}};
+inline constexpr ResampleParams kHalfSize = {4, 1, -1, {{0.125f, 0.375f, 0.375f, 0.125f}}, {2}};
+inline constexpr ResampleParams kDoubleSize = {2, 2, -1, {{0.25f, 0.75f}, {0.75f, 0.25f}}, {1, 0}};
+
+// For a result that is `scale` times as large as its source, from an eighth on; for less FExceptionPixelProc2 is
+// thrown. Where places don't repeat within 64 samples, they are made to, and the log tells.
+ResampleParams ComputeResampleParams(float scale);
 
 // Makes the rows of a result one at a time, so that it need not be kept.
 class RowResampler {
@@ -33,13 +39,14 @@ private:
     const FPixmapTemplate<FPixelClassFlt32RGB>& m_Source;
     const ResampleParams& m_Params;
     int m_iCols;
-    struct {
-        int sourceRow = -1;
+    struct SourceRow {
+        int y = -1;
         std::vector<float> samples;
-    } m_aAcross[4];  // the source rows used last, resampled along themselves
+    };
+    std::vector<SourceRow> m_aAcross;  // those used last, resampled along themselves
     std::vector<FPixelClassFlt32RGB> m_aRow;
 };
 
-// Fills the whole target, whose size need not be exactly half or double.
+// Fills the whole target, whose size need not be exactly the source's times the scale.
 void ResampleImage(const FPixmapTemplate<FPixelClassFlt32RGB>& target,
                    const FPixmapTemplate<FPixelClassFlt32RGB>& source, const ResampleParams& params);
