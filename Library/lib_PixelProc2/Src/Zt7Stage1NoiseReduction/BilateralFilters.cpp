@@ -9,6 +9,7 @@
 
 using namespace FPixelProc2;
 using Picture = FPixmapTemplate<FPixelClassFlt32RGB>;
+using GainMap = FPixmapTemplate<FPixelClassFlt32Mono>;
 
 namespace {
 
@@ -58,8 +59,9 @@ struct Window {
 };
 
 // The mean of what looks like the centre. `factors` take squared differences to steps of the weights. With `ownReach`
-// each lane leaves out what is farther off than its `reach`, in the directions in which windows shrink.
-template <bool largeWeights, bool ownReach = false>
+// each lane leaves out what is farther off than its `reach`, in the directions in which windows shrink. Of the columns
+// every `step`th counts, from the first one of a window on.
+template <int step, bool largeWeights, bool ownReach = false>
 Color8 Average(const Window& window, const Color8& center, const Color8& factors, const RangeWeights& weights,
                Int8 reach = Int8{}, Shrinks shrinks = {}) {
     const Float8 limit = AllFloat8(weights.limit);
@@ -68,16 +70,17 @@ Color8 Average(const Window& window, const Color8& center, const Color8& factors
     for (int dy = -window.up; dy <= window.down; ++dy) {
         const int64_t row = dy * window.line;
         const bool shrinksHere = shrinks == Shrinks::AllRound || (shrinks == Shrinks::SidewaysAndUp && dy < 0);
-        for (int dx = -window.side; dx <= window.side; ++dx) {
+        for (int dx = -window.side; dx <= window.side; dx += ownReach ? 1 : step) {
             const Color8 color = {LoadFloat8(window.r + row + dx), LoadFloat8(window.g + row + dx),
                                   LoadFloat8(window.b + row + dx)};
             const Color8 apart = color - center;
             const Color8 distance = factors * (apart * apart);
-            const Float8 step = distance.r + distance.g + distance.b + 0.5f;
-            Int8 counts = step < limit;  // before the conversion: far colours don't fit whole numbers
+            const Float8 place = distance.r + distance.g + distance.b + 0.5f;
+            Int8 counts = place < limit;  // before the conversion: far colours don't fit whole numbers
             if constexpr (ownReach) counts &= reach >= std::max(std::abs(dx), shrinksHere ? std::abs(dy) : 0);
+            if constexpr (ownReach && step > 1) counts &= (reach + dx) % step == 0;
             const Float8 weight =
-                largeWeights ? Only8(counts, LargeWeight(step)) : Gather8(weights.weight, ToInt8(step), counts);
+                largeWeights ? Only8(counts, LargeWeight(place)) : Gather8(weights.weight, ToInt8(place), counts);
             weightSum += weight;
             sum = sum + color * weight;
         }
@@ -86,6 +89,7 @@ Color8 Average(const Window& window, const Color8& center, const Color8& factors
 }
 
 // The same where windows shrink with brightness.
+template <int step>
 Color8 AverageShrunk(Window window, const Color8& center, const Color8& factors, const RangeWeights& weights,
                      Shrinks shrinks) {
     const Float8 brightest = Max8(Max8(center.r, center.g), center.b);
@@ -99,12 +103,12 @@ Color8 AverageShrunk(Window window, const Color8& center, const Color8& factors,
     window.side = widest;
     if (shrinks != Shrinks::Sideways) window.up = widest;
     if (shrinks == Shrinks::AllRound) window.down = widest;
-    if (narrowest == widest) return Average<false>(window, center, factors, weights);
-    return Average<false, true>(window, center, factors, weights, reach, shrinks);
+    if (narrowest == widest) return Average<step, false>(window, center, factors, weights);
+    return Average<step, false, true>(window, center, factors, weights, reach, shrinks);
 }
 
 // `varianceAt(center, x, y)` gives the noise of eight pixels, `finish(mean)` what is written.
-template <class VarianceAt, class Finish>
+template <int step = 1, class VarianceAt, class Finish>
 void Filter(const Picture& target, const Picture& source, const BFData& settings, Shrinks shrinks,
             const VarianceAt& varianceAt, const Finish& finish) {
     const RangeWeights weights(settings.m_fWeightThreshold);
@@ -121,13 +125,36 @@ void Filter(const Picture& target, const Picture& source, const BFData& settings
                 // Never below 0, whatever comes from a damaged file: steps are places in a table.
                 const Color8 factors =
                     ForChannels([&](Float8 v) { return Max8(Float8{}, scale / v); }, varianceAt(center, x, y));
-                const Color8 mean = settings.m_bShrinkWindow ? AverageShrunk(window, center, factors, weights, shrinks)
-                                    : weights.limit <= kLargeWeights ? Average<true>(window, center, factors, weights)
-                                                                     : Average<false>(window, center, factors, weights);
+                const Color8 mean =
+                    settings.m_bShrinkWindow         ? AverageShrunk<step>(window, center, factors, weights, shrinks)
+                    : weights.limit <= kLargeWeights ? Average<step, true>(window, center, factors, weights)
+                                                     : Average<step, false>(window, center, factors, weights);
                 StoreColor8(target.GetRowPtr(y) + x, finish(mean), std::min(8, cols - x));
             }
         }
     });
+}
+
+template <class VarianceAt>
+void FilterColorsAsTheyAre(const Picture& target, const Picture& source, const BFData& settings,
+                           const VarianceAt& varianceAt) {
+    auto keep = [](const Color8& mean) { return mean; };
+    if (settings.m_bSkipColumns)
+        Filter<2>(target, source, settings, Shrinks::Sideways, varianceAt, keep);
+    else
+        Filter(target, source, settings, Shrinks::Sideways, varianceAt, keep);
+}
+
+Color8 NotBelowBlack(const Color8& color) {
+    return ForChannels([](Float8 v) { return Max8(v, Float8{}); }, color);
+}
+
+// What takes the gains of eight pixels back.
+Float8 UndoGains(const GainMap& gains, int x, int y) {
+    Float8 undo = AllFloat8(1);
+    for (int i = 0; i < std::min(8, gains.GetCols() - x); ++i)
+        if (const float gain = *gains.PixelAt(x + i, y); gain > 0) undo[i] = 1 / gain;
+    return undo;
 }
 
 }  // namespace
@@ -154,26 +181,35 @@ void BilateralFilterRGBZt7UVPrefilter(const Picture& target, const Picture& guid
 
 void BilateralFilterRGBZt7(const Picture& target, const Picture& source, const SensorNoise& noise,
                            const BFData& settings) {
-    auto varianceAt = [&](const Color8& center, int, int) { return noise.Estimate_Noise_Variance(center); };
-    Filter(target, source, settings, Shrinks::Sideways, varianceAt, [](const Color8& mean) { return mean; });
+    if (const GainMap* gains = settings.m_pGainMap) {
+        return FilterColorsAsTheyAre(target, source, settings, [&](const Color8& center, int x, int y) {
+            const Float8 undo = UndoGains(*gains, x, y);
+            const Color8 variance = noise.Estimate_Noise_Variance(NotBelowBlack(center) * undo);
+            return ForChannels([undo](Float8 v) { return v / (undo * undo); }, variance);
+        });
+    }
+    if (const PixAdaptLUT* factors = settings.m_pNoiseAdaptLUT) {
+        return FilterColorsAsTheyAre(target, source, settings, [&](const Color8& center, int, int) {
+            const Float8 factor = factors->At((center.r + center.g + center.b) * 0.33f);
+            return ForChannels([factor](Float8 v) { return v / factor; }, noise.Estimate_Noise_Variance(center));
+        });
+    }
+    FilterColorsAsTheyAre(target, source, settings,
+                          [&](const Color8& center, int, int) { return noise.Estimate_Noise_Variance(center); });
 }
 
 void BilateralFilterRGBZt7(const Picture& target, const Picture& source, const ColorNoiseModelOf<double>& noise,
                            const PresentFrames& frames, const BFData& settings) {
-    auto varianceAt = [&](const Color8& center, int, int) {
-        return CalculateNoiseVar(ForChannels([](Float8 v) { return Max8(v, Float8{}); }, center), noise, frames);
-    };
-    Filter(target, source, settings, Shrinks::Sideways, varianceAt, [](const Color8& mean) { return mean; });
+    FilterColorsAsTheyAre(target, source, settings, [&](const Color8& center, int, int) {
+        return CalculateNoiseVar(NotBelowBlack(center), noise, frames);
+    });
 }
 
 void BilateralFilterRGBZt7Preview(const Picture& target, const Picture& source, const SensorNoise& noise,
-                                  const FPixmapTemplate<FPixelClassFlt32Mono>* gains, const PresentFrames* frames,
-                                  const BFData& settings) {
+                                  const GainMap* gains, const PresentFrames* frames, const BFData& settings) {
     auto varianceAt = [&](const Color8& center, int x, int y) {
-        Float8 undo = AllFloat8(1);
-        for (int i = 0; gains && i < std::min(8, source.GetCols() - x); ++i)
-            if (const float gain = *gains->PixelAt(x + i, y); gain > 0) undo[i] = 1 / gain;
-        const Color8 color = ForChannels([](Float8 v) { return Max8(v, Float8{}); }, center);
+        const Float8 undo = gains ? UndoGains(*gains, x, y) : AllFloat8(1);
+        const Color8 color = NotBelowBlack(center);
         const Color8 variance =
             frames ? CalculateNoiseVar(color, noise.model, *frames) : noise.Estimate_Noise_Variance(color * undo);
         return ForChannels([undo](Float8 v) { return v / (undo * undo); }, variance);

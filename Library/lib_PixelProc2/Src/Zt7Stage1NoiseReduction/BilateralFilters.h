@@ -3,6 +3,7 @@
 #include <atomic>
 
 #include "Library/lib_PixelProc2/Src/Color/FColorMatrix.h"
+#include "Library/lib_PixelProc2/Src/Filters/PixAdaptLUT.h"
 #include "Library/lib_PixelProc2/Src/MXDCompose/FrameNoise.h"
 #include "Library/lib_PixelProc2/Src/Pixmaps/FPixmap.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/SensorNoise.h"
@@ -20,6 +21,13 @@ struct BFData {
     float m_fNoiseScaling = 1;     // the larger, the less is smoothed
     float m_fWeightThreshold = 0;
     const std::atomic<bool>* m_pCancel = nullptr;  // once set, the remaining rows stay as they are
+
+    // These are for BilateralFilterRGBZt7.
+    bool m_bSkipColumns = false;  // leaves out every second column of a window
+    // Factors for m_fNoiseScaling by the mean of the channels. Where it is 0 the whole window is averaged.
+    const PixAdaptLUT* m_pNoiseAdaptLUT = nullptr;
+    // What the pixels were multiplied by since the noise model held. Then the factors above don't count.
+    const FPixmapTemplate<FPixelClassFlt32Mono>* m_pGainMap = nullptr;
 };
 
 // What mixing the channels before makes of their variances.
@@ -34,8 +42,8 @@ void BilateralFilterRGBZt7UVPrefilter(const FPixmapTemplate<FPixelClassFlt32RGB>
                                       const FPixmapTemplate<FPixelClass8Mono>& marks, const SensorNoise& noise,
                                       const FColorFloat32& gains, const BFData& settings);
 
-// Takes colours as they are, of a single exposure or of a composition. At the bottom the window ends with the picture;
-// at the other edges it repeats them.
+// Takes colours as they are, of a single exposure or of a composition, whose frames tell its noise without factors or
+// gains. At the bottom the window ends with the picture; at the other edges it repeats them.
 void BilateralFilterRGBZt7(const FPixmapTemplate<FPixelClassFlt32RGB>& target,
                            const FPixmapTemplate<FPixelClassFlt32RGB>& source, const SensorNoise& noise,
                            const BFData& settings);

@@ -76,18 +76,42 @@ TEST(BilateralFilter, AfterThePrefilterMixesTheNoiseOfMarkedPixelsAndUndoesTheGa
     }
 }
 
-TEST(BilateralFilter, ForPreviewsKnowsGainsThatWereApplied) {
+TEST(BilateralFilter, KnowsGainsThatWereApplied) {
     for (const Case& c : kCases) {
         const ColorPicture source = Scene(c.cols, c.rows);
         const auto gains = Paint<FPixelClassFlt32Mono>(c.cols, c.rows, Noise(0.5, 2));
+        auto varianceAt = [&](const FColorFloat32& color, int x, int y) {
+            const float undo = 1 / *gains.PixelAt(x, y), square = undo * undo;
+            auto raw = [undo](float v) { return std::max(v, 0.f) * undo; };
+            return First(kNoise.Estimate_Noise_Variance(AllColor8({raw(color.r), raw(color.g), raw(color.b)}))) /
+                   FColorFloat32(square);
+        };
         ColorPicture result(c.cols, c.rows);
         BilateralFilterRGBZt7Preview(result, source, kNoise, &gains, nullptr, c.settings);
-        EXPECT_TRUE(Same(result, Plain(source, c.settings, true, false, [&](const FColorFloat32& color, int x, int y) {
-                             const float undo = 1 / *gains.PixelAt(x, y), square = undo * undo;
-                             auto raw = [undo](float v) { return std::max(v, 0.f) * undo; };
-                             const FColorFloat32 v = First(
-                                 kNoise.Estimate_Noise_Variance(AllColor8({raw(color.r), raw(color.g), raw(color.b)})));
-                             return v / FColorFloat32(square);
+        EXPECT_TRUE(Same(result, Plain(source, c.settings, true, false, varianceAt)));
+
+        BFData settings = c.settings;
+        settings.m_pGainMap = &gains;
+        BilateralFilterRGBZt7(result, source, kNoise, settings);
+        EXPECT_TRUE(Same(result, Plain(source, settings, false, false, varianceAt)));
+    }
+}
+
+TEST(BilateralFilter, SkipsColumnsAndSmoothsByBrightness) {
+    constexpr int32_t kLevels[] = {0, 512, 2048};
+    constexpr double kFactors[] = {1, 0.5, 0};
+    const PixAdaptLUT factors(kFactors, kLevels, 3, 2048);
+    for (const Case& c : kCases) {
+        SCOPED_TRACE(c.settings.m_iWindow);
+        const ColorPicture source = Scene(c.cols, c.rows);
+        BFData settings = c.settings;
+        settings.m_bSkipColumns = true;
+        settings.m_pNoiseAdaptLUT = &factors;
+        ColorPicture result(c.cols, c.rows);
+        BilateralFilterRGBZt7(result, source, kNoise, settings);
+        EXPECT_TRUE(Same(result, Plain(source, settings, false, false, [&](const FColorFloat32& color, int, int) {
+                             return First(kNoise.Estimate_Noise_Variance(AllColor8(color))) /
+                                    FColorFloat32(factors.At(color));
                          })));
     }
 }

@@ -23,7 +23,7 @@ inline Rgb PlainBilateral(const ColorPicture& source, int x, int y, const FColor
     const float factors[] = {scale / variance.r, scale / variance.g, scale / variance.b};
     float weights = 0, sums[3] = {};
     for (int row = y - up; row <= bottom; ++row)
-        for (int col = x - side; col <= x + side; ++col) {
+        for (int col = x - side; col <= x + side; col += settings.m_bSkipColumns ? 2 : 1) {
             const Rgb& other = Near(source, col, row);
             float distance = 0;
             for (int c = 0; c < 3; ++c) {
