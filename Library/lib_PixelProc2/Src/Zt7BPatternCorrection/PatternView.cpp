@@ -66,7 +66,7 @@ static void MakeRelief(const Plane& levels, int y, float* relief) {
 static void FlagAlternation(const PatternView& view, float low, float high) {
     const int rows = view.levels.GetRows(), cols = view.levels.GetCols();
     ForRowBands(static_cast<uint32_t>(rows), NumSysCores(), [&](int first, int last) {
-        RowRing<3> reliefs(1, cols);
+        RowRing reliefs(1, cols);
         auto get = [&](int y) {
             return reliefs.Get(y, [&](PlanarRow& row, int at) { MakeRelief(view.levels, at, row.Plane(0)); }).Plane(0);
         };

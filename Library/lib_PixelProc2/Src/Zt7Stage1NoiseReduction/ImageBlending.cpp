@@ -77,8 +77,8 @@ private:
     }
 
     const Picture& m_Picture;
-    RowRing<3> m_Means;
-    RowRing<3> m_Texture;
+    RowRing m_Means;
+    RowRing m_Texture;
 };
 
 }  // namespace

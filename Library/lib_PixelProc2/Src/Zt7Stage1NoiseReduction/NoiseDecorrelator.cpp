@@ -71,7 +71,7 @@ void NDCR(const FPixmapTemplate<FPixelClassFlt32RGB>& target, const FPixmapTempl
     static const Tables tables;
     const int cols = source.GetCols(), rows = source.GetRows();
     ForStrips(source, 2, [&](const PaddedPlanes& planes, int first, int last) {
-        RowRing<3> ring(kPlanes, cols);
+        RowRing ring(kPlanes, cols);
         auto measure = [&](PlanarRow& windows, int y) { Measure(windows, planes, cols, y, frames, tables); };
         for (int y = first; y <= last; ++y) {
             const int top = std::max(y - 1, 0), bottom = std::min(y + 1, rows - 1);

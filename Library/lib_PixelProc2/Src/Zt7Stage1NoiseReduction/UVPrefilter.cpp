@@ -32,17 +32,26 @@ struct Smoothed {
     Int8 mark;
 };
 
-// Eight pixels from column x on, in the middle one of three rows. Those that are not `inside` the picture stay.
-Smoothed Smooth(const PlanarRow* const (&rows)[3], int x, Int8 inside, const SensorNoise& noise, const Limits& limits) {
-    constexpr float kTap = 1 / 9.f;
-    const Color8 center = rows[1]->At(kRgb, x), variance = noise.Estimate_Noise_Variance(center);
+// Eight pixels from column x on, in the middle one of the rows of a window. Those that are not `inside` the picture
+// stay. With a `knownRadius` of 0 the rows tell it.
+template <int knownRadius>
+Smoothed Smooth(const std::vector<const PlanarRow*>& rows, int x, Int8 inside, const SensorNoise& noise,
+                const Limits& limits) {
+    const int radius = knownRadius ? knownRadius : static_cast<int>(rows.size() / 2);
+    const int side = 2 * radius + 1, pixels = side * side;
+    const int some = pixels - static_cast<int>(std::ceil(0.66667 * pixels));
+    const int many = static_cast<int>(std::ceil(0.6 * pixels));
+    const float tap = 1 / static_cast<float>(pixels);
+    const PlanarRow* const own = rows[static_cast<size_t>(radius)];
+    const Color8 center = own->At(kRgb, x), variance = noise.Estimate_Noise_Variance(center);
     Color8 mean{}, meanYuv{};
     Int8 farRed{}, farGreen{}, farBlue{};  // how many pixels differ by more than noise, counted downwards
-    for (const PlanarRow* row : rows)
-        for (int dx = -1; dx <= 1; ++dx) {
+    for (int dy = 0; dy < side; ++dy)
+        for (int dx = -radius; dx <= radius; ++dx) {
+            const PlanarRow* const row = rows[static_cast<size_t>(dy)];
             const Color8 rgb = row->At(kRgb, x + dx), apart = rgb - center, squared = apart * apart;
-            mean = mean + rgb * AllFloat8(kTap);
-            meanYuv = meanYuv + row->At(kYuv, x + dx) * AllFloat8(kTap);
+            mean = mean + rgb * AllFloat8(tap);
+            meanYuv = meanYuv + row->At(kYuv, x + dx) * AllFloat8(tap);
             farRed += squared.r > variance.r;
             farGreen += squared.g > variance.g;
             farBlue += squared.b > variance.b;
@@ -50,8 +59,8 @@ Smoothed Smooth(const PlanarRow* const (&rows)[3], int x, Int8 inside, const Sen
 
     const Float8 luma = meanYuv.r;
     const Int8 bright = luma > limits.dark;
-    const Int8 structure =
-        ((farRed < -2) + (farGreen < -2) + (farBlue < -2) < -1) | (farRed < -6) | (farGreen < -6) | (farBlue < -6);
+    const Int8 structure = ((farRed < -some) + (farGreen < -some) + (farBlue < -some) < -1) | (farRed < -many) |
+                           (farGreen < -many) | (farBlue < -many);
     auto nearOne = [](Float8 ratio) { return (ratio > 0.95f) & (ratio <= 1.05f); };
     const Int8 grey =
         bright & (mean.r >= 1) & (mean.g >= 1) & (mean.b >= 1) & nearOne(mean.r / mean.b) & nearOne(mean.g / mean.b);
@@ -65,22 +74,22 @@ Smoothed Smooth(const PlanarRow* const (&rows)[3], int x, Int8 inside, const Sen
                         : whole < end             ? (end - whole) / limits.fadeWidth
                                                   : Float8{};
     const Float8 weight = mark == 2 ? AllFloat8(1) : fade;
-    const Color8 filtered = ConvertInDoubles(YUV2RGB<Double4>, {rows[1]->At(kYuv, x).r, meanYuv.g, meanYuv.b});
+    const Color8 filtered = ConvertInDoubles(YUV2RGB<Double4>, {own->At(kYuv, x).r, meanYuv.g, meanYuv.b});
     auto rest = [](Double4 color, Double4 w) { return color * (1 - w); };
     auto blend = [&](Float8 f, Float8 c) { return f * weight + InDoubles(rest, c, weight); };
     return {Select8(mark == 0, center, ForChannels(blend, filtered, center)), mark};
 }
 
-}  // namespace
-
-void UV_ImageFilter(const FPixmapTemplate<FPixelClassFlt32RGB>& guide, const FPixmapTemplate<FPixelClass8Mono>& marks,
-                    const FPixmapTemplate<FPixelClassFlt32RGB>& source, const FColorFloat32& gains,
-                    const SensorNoise& noise) {
+template <int knownRadius>
+void FilterWindows(const FPixmapTemplate<FPixelClassFlt32RGB>& guide, const FPixmapTemplate<FPixelClass8Mono>& marks,
+                   const FPixmapTemplate<FPixelClassFlt32RGB>& source, const FColorFloat32& gains,
+                   const SensorNoise& noise, int radius) {
     const int cols = source.GetCols(), rows = source.GetRows();
     const Limits limits(gains, noise);
     const Color8 allGains = AllColor8(gains);
     ForRowBands(static_cast<uint32_t>(rows), NumSysCores(), [&](int first, int last) {
-        RowRing<3> ring(kPlanes, cols);
+        RowRing ring(kPlanes, cols, radius);
+        std::vector<const PlanarRow*> window(static_cast<size_t>(2 * radius + 1));
         auto balance = [&](PlanarRow& row, int y) {
             for (int x = 0; x < cols; x += 8) {
                 const Color8 rgb = LoadColor8(source.PixelAt(x, y), std::min(8, cols - x)) * allGains;
@@ -89,16 +98,26 @@ void UV_ImageFilter(const FPixmapTemplate<FPixelClassFlt32RGB>& guide, const FPi
             }
         };
         for (int y = first; y <= last; ++y) {
-            const PlanarRow* window[3] = {&ring.Get(std::max(y - 1, 0), balance), &ring.Get(y, balance),
-                                          &ring.Get(std::min(y + 1, rows - 1), balance)};
+            for (int i = 0; i <= 2 * radius; ++i)
+                window[static_cast<size_t>(i)] = &ring.Get(std::clamp(y - radius + i, 0, rows - 1), balance);
             for (int x = 0; x < cols; x += 8) {
                 const int count = std::min(8, cols - x);
                 const Int8 column = Int8{0, 1, 2, 3, 4, 5, 6, 7} + x;
-                const Int8 inside = y > 0 && y < rows - 1 ? (column > 0) & (column < cols - 1) : Int8{};
-                const Smoothed pixels = Smooth(window, x, inside, noise, limits);
+                const Int8 inside =
+                    y >= radius && y < rows - radius ? (column >= radius) & (column < cols - radius) : Int8{};
+                const Smoothed pixels = Smooth<knownRadius>(window, x, inside, noise, limits);
                 StoreColor8(guide.PixelAt(x, y), pixels.rgb, count);
                 for (int i = 0; i < count; ++i) *marks.PixelAt(x + i, y) = static_cast<uint8_t>(pixels.mark[i]);
             }
         }
     });
+}
+
+}  // namespace
+
+void UV_ImageFilter(const FPixmapTemplate<FPixelClassFlt32RGB>& guide, const FPixmapTemplate<FPixelClass8Mono>& marks,
+                    const FPixmapTemplate<FPixelClassFlt32RGB>& source, const FColorFloat32& gains,
+                    const SensorNoise& noise, int radius) {
+    const auto filter = radius == 1 ? FilterWindows<1> : FilterWindows<0>;
+    filter(guide, marks, source, gains, noise, radius);
 }

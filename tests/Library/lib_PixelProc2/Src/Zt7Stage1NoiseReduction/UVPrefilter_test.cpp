@@ -18,17 +18,18 @@ Rgb Convert(void (*convert)(double&, double&, double&), const Rgb& color) {
 }
 
 // One pixel of a white-balanced picture.
-Rgb Plain(const ColorPicture& source, int x, int y, float largestGain, uint8_t& mark) {
+Rgb Plain(const ColorPicture& source, int x, int y, int radius, float largestGain, uint8_t& mark) {
     const Rgb own = *source.PixelAt(x, y);
     mark = 0;
-    if (x == 0 || y == 0 || x == source.GetCols() - 1 || y == source.GetRows() - 1) return own;
+    if (std::min(x, y) < radius || x >= source.GetCols() - radius || y >= source.GetRows() - radius) return own;
 
     const Color8 variance = kNoise.Estimate_Noise_Variance(AllColor8(own));
-    const float allowed[] = {variance.r[0], variance.g[0], variance.b[0]}, tap = 1 / 9.f;
+    const float allowed[] = {variance.r[0], variance.g[0], variance.b[0]},
+                pixels = static_cast<float>((2 * radius + 1) * (2 * radius + 1)), tap = 1 / pixels;
     float mean[3] = {}, yuv[3] = {};
     int far[3] = {};
-    for (int dy = -1; dy <= 1; ++dy)
-        for (int dx = -1; dx <= 1; ++dx) {
+    for (int dy = -radius; dy <= radius; ++dy)
+        for (int dx = -radius; dx <= radius; ++dx) {
             const Rgb rgb = *source.PixelAt(x + dx, y + dy), other = Convert(RGB2YUV<double>, rgb);
             for (int c = 0; c < 3; ++c) {
                 float apart = Channel(rgb, c) - Channel(own, c);
@@ -42,8 +43,9 @@ Rgb Plain(const ColorPicture& source, int x, int y, float largestGain, uint8_t& 
     auto nearOne = [](double ratio) { return ratio >= 0.95 && ratio <= 1.05; };
     const bool grey = bright && mean[0] >= 1 && mean[1] >= 1 && mean[2] >= 1 && nearOne(mean[0] / mean[2]) &&
                       nearOne(mean[1] / mean[2]);
-    const int structured = (far[0] > 2) + (far[1] > 2) + (far[2] > 2);
-    if (bright && !grey && (structured >= 2 || std::max({far[0], far[1], far[2]}) > 6)) return own;
+    const double some = pixels - std::ceil(0.66667 * pixels), many = std::ceil(0.6 * pixels);
+    const int structured = (far[0] > some) + (far[1] > some) + (far[2] > some);
+    if (bright && !grey && (structured >= 2 || std::max({far[0], far[1], far[2]}) > many)) return own;
     mark = grey ? 2 : yuv[0] > 0.5f * width + start ? 0 : 1;
     if (mark == 0) return own;
 
@@ -59,7 +61,12 @@ Rgb Plain(const ColorPicture& source, int x, int y, float largestGain, uint8_t& 
 
 TEST(UVPrefilter, ComesToTheSameBitsAsPixelByPixel) {
     const FColorFloat32 gains = {1.5f, 1, 1.25f};
-    for (auto [cols, rows, noise] : {std::tuple{43, 25, 40.}, {8, 3, 5.}, {33, 31, 300.}, {1, 4, 10.}}) {
+    for (auto [cols, rows, noise, radius] : {std::tuple{43, 25, 40., 1},
+                                             {8, 3, 5., 1},
+                                             {33, 31, 300., 1},
+                                             {1, 4, 10., 1},
+                                             {43, 25, 40., 2},
+                                             {43, 25, 40., 11}}) {
         ColorPicture source = Scene(cols, rows, noise), balanced(cols, rows), guide(cols, rows);
         // Greys and colours about where smoothed ones fade out.
         for (Rgb* p = source.begin(); p < source.begin() + source.Count() / 3; ++p)
@@ -70,11 +77,12 @@ TEST(UVPrefilter, ComesToTheSameBitsAsPixelByPixel) {
             balanced.begin()[i] =
                 FColorFloat32(source.begin()[i].r * 1.5f, source.begin()[i].g, source.begin()[i].b * 1.25f);
         Picture<FPixelClass8Mono> marks(cols, rows), expectedMarks(cols, rows);
-        UV_ImageFilter(guide, marks, source, gains, kNoise);
-        EXPECT_TRUE(Same(guide, ByPixel(cols, rows, [&](int x, int y) {
-                             return Plain(balanced, x, y, 1.5f, expectedMarks.PixelAt(x, y)->v);
+        UV_ImageFilter(guide, marks, source, gains, kNoise, radius);
+        EXPECT_TRUE(Same(guide, ByPixel(cols, rows, [&, radius = radius](int x, int y) {
+                             return Plain(balanced, x, y, radius, 1.5f, expectedMarks.PixelAt(x, y)->v);
                          })));
         EXPECT_TRUE(Same(marks, expectedMarks));
-        for (int mark : {0, 1, 2}) EXPECT_TRUE(cols < 30 || std::count(marks.begin(), marks.end(), mark)) << mark;
+        for (int mark : {0, 1, 2})
+            EXPECT_TRUE(cols < 30 || radius > 1 || std::count(marks.begin(), marks.end(), mark)) << mark;
     }
 }
