@@ -120,8 +120,9 @@ void EdgeMapAndLocalMean(benchmark::State& state) {
 }
 void Blend(benchmark::State& state) {
     const ColorPicture coarse = Scene(kColorCols / 2, kColorRows / 2);
+    const FColorFloat32 weights = {1, 1, 1};
     MeasureStep(state, [&](auto& out, auto& in) {
-        state.range(0) ? BlendByTexture(out, in, coarse, in, {1, 1, 1}) : BlendImages(out, in, coarse, 0, 1);
+        state.range(0) ? BlendByTexture(out, in, coarse, in, &weights) : BlendImages(out, in, coarse, 0, 1);
     });
 }
 void Halve(benchmark::State& state) {

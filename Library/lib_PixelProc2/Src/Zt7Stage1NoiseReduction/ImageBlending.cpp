@@ -81,13 +81,12 @@ private:
     RowRing m_Texture;
 };
 
-}  // namespace
-
-void BlendByTexture(const Picture& target, const Picture& fine, const Picture& coarse, const Picture& original,
-                    const FColorFloat32& weights) {
+// `finish(old, mixed)` makes the result of the original's colours and the blended ones.
+template <class Finish>
+void BlendFlatPlaces(const Picture& target, const Picture& fine, const Picture& coarse, const Picture& original,
+                     const Finish& finish) {
     constexpr float kAround[3][3] = {{0.25f, 0.5f, 0.25f}, {0.5f, 1, 0.5f}, {0.25f, 0.5f, 0.25f}};
     const int cols = fine.GetCols(), rows = fine.GetRows();
-    auto highest = [all = AllColor8(weights)](const Color8& c) { return Brightest(all * c); };
     ForRowBands(static_cast<uint32_t>(rows), NumSysCores(), [&](int first, int last) {
         Texture texture(fine);
         RowResampler coarseRows(coarse, kDoubleSize, cols);
@@ -107,13 +106,26 @@ void BlendByTexture(const Picture& target, const Picture& fine, const Picture& c
                 const Float8 detail = Min8(Limit8(Weigh(window, x, kAround), 0, 1), shadows);
                 const Float8 bright = Limit8((Mean(old) - 9000) / 2000, 0, 1);
                 const Color8 mixed = Blend(own, LoadColor8(smooth + x, count), Limit8(detail + bright, 0, 1));
-                const Float8 clipped = Limit8((Max8(highest(old), highest(mixed)) - 11000) / 3000, 0, 1);
-                StoreColor8(to + x, Blend(old, mixed, clipped), count);
+                StoreColor8(to + x, finish(old, mixed), count);
             }
             to[0] = from[0];
             to[cols - 1] = from[cols - 1];
         }
     });
+}
+
+}  // namespace
+
+void BlendByTexture(const Picture& target, const Picture& fine, const Picture& coarse, const Picture& original,
+                    const FColorFloat32* weights) {
+    if (!weights)
+        return BlendFlatPlaces(target, fine, coarse, original,
+                               [](const Color8&, const Color8& mixed) { return mixed; });
+    BlendFlatPlaces(target, fine, coarse, original,
+                    [all = AllColor8(*weights)](const Color8& old, const Color8& mixed) {
+                        const Float8 highest = Max8(Brightest(all * old), Brightest(all * mixed));
+                        return Blend(old, mixed, Limit8((highest - 11000) / 3000, 0, 1));
+                    });
 }
 
 // How far two colours agree: 1 if they are equal, almost 0 if they differ much. In the darkest places all do.
@@ -136,7 +148,9 @@ static Float8 Agreement(const Color8& fine, const Color8& coarse) {
     return positive ? Gather8(kTable.data(), ToInt8(entry), positive) : AllFloat8(1);
 }
 
-void BlendImages(const Picture& target, const Picture& fine, const Picture& coarse, float leastWeight, float factor) {
+template <bool differencesCount>
+static void BlendByBrightness(const Picture& target, const Picture& fine, const Picture& coarse, float leastWeight,
+                              float factor) {
     const int cols = fine.GetCols();
     ForRowBands(static_cast<uint32_t>(fine.GetRows()), NumSysCores(), [&](int first, int last) {
         RowResampler coarseRows(coarse, kDoubleSize, cols);
@@ -145,10 +159,17 @@ void BlendImages(const Picture& target, const Picture& fine, const Picture& coar
             for (int x = 0; x < cols; x += 8) {
                 const int count = std::min(8, cols - x);
                 const Color8 own = LoadColor8(from + x, count), other = LoadColor8(smooth + x, count);
-                Float8 weight = FadeAt(Brightest(own), 448.21875, 1) * Agreement(own, other);
+                Float8 weight = FadeAt(Brightest(own), 448.21875, 1);
+                if constexpr (differencesCount) weight *= Agreement(own, other);
                 if (leastWeight > 0) weight = Max8(weight, AllFloat8(leastWeight));
                 StoreColor8(target.GetRowPtr(y) + x, Blend(other, own, weight * factor), count);
             }
         }
     });
+}
+
+void BlendImages(const Picture& target, const Picture& fine, const Picture& coarse, float leastWeight, float factor,
+                 bool differencesCount) {
+    const auto blend = differencesCount ? BlendByBrightness<true> : BlendByBrightness<false>;
+    blend(target, fine, coarse, leastWeight, factor);
 }

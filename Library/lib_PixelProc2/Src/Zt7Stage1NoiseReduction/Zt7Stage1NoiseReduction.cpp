@@ -86,7 +86,7 @@ void Zt7Stage1NoiseReduction(const Picture& out, const Picture& in, const Zt7Sta
         if (highISO && !IsCancelled(params)) SmoothFlatPlaces(target, source, pass, memory);
     };
     auto blend = [&](const Picture& fine, const Picture& coarse) {
-        if (!highISO) return BlendByTexture(out, fine, coarse, in, params.m_cfUnitColor);
+        if (!highISO) return BlendByTexture(out, fine, coarse, in, &params.m_cfUnitColor);
         BlendImages(out, fine, coarse, LeastCoarsePart(params), 1);
     };
     RunPasses(out, in, params, kChromaNoise, reduce, blend);

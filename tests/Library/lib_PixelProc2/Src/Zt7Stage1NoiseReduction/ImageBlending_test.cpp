@@ -44,12 +44,13 @@ struct Pictures {
 }  // namespace
 
 TEST(ImageBlending, ByTextureComesToTheSameBitsAsPixelByPixel) {
-    for (auto [cols, rows] : {std::pair{45, 37}, {9, 4}, {2, 9}}) {
+    const FColorFloat32 weights = {0.75f, 0.875f, 1};
+    for (auto [cols, rows, keepsLights] : {std::tuple{45, 37, true}, {45, 37, false}, {9, 4, true}, {2, 9, true}}) {
         const Pictures p(cols, rows);
         ColorPicture result(cols, rows);
-        BlendByTexture(result, p.fine, p.coarse, p.original, {0.75f, 0.875f, 1});
+        BlendByTexture(result, p.fine, p.coarse, p.original, keepsLights ? &weights : nullptr);
         EXPECT_TRUE(
-            Same(result, ByPixel(cols, rows, [&](int x, int y) {
+            Same(result, ByPixel(cols, rows, [&, keepsLights = keepsLights](int x, int y) {
                      const Rgb own = *p.fine.PixelAt(x, y), old = *p.original.PixelAt(x, y);
                      if (x == 0 || y == 0 || x == p.fine.GetCols() - 1 || y == p.fine.GetRows() - 1) return own;
                      float texture = 0;
@@ -59,6 +60,7 @@ TEST(ImageBlending, ByTextureComesToTheSameBitsAsPixelByPixel) {
                      const float detail = std::min(std::clamp(texture, 0.f, 1.f), 1 - Fade(std::floor(level + 0.5)));
                      const float bright = std::clamp((Mean(old) - 9000) / 2000, 0.f, 1.f);
                      const Rgb mixed = Mix(own, *p.larger.PixelAt(x, y), std::min(detail + bright, 1.f));
+                     if (!keepsLights) return mixed;
                      auto highest = [](const Rgb& c) { return std::max({0.75f * c.r, 0.875f * c.g, c.b}); };
                      const float light = std::max(highest(old), highest(mixed));
                      return Mix(old, mixed, std::clamp((light - 11000) / 3000, 0.f, 1.f));
@@ -67,26 +69,30 @@ TEST(ImageBlending, ByTextureComesToTheSameBitsAsPixelByPixel) {
 }
 
 TEST(ImageBlending, ByDifferenceComesToTheSameBitsAsPixelByPixel) {
-    for (auto [cols, rows, least, factor] : {std::tuple{45, 37, 0.f, 1.f}, {9, 4, 0.5f, 1.f}, {10, 9, 0.25f, 0.75f}}) {
+    for (auto [cols, rows, least, factor, differencesCount] : {std::tuple{45, 37, 0.f, 1.f, true},
+                                                               {9, 4, 0.5f, 1.f, true},
+                                                               {10, 9, 0.25f, 0.75f, true},
+                                                               {45, 37, 0.f, 1.f, false}}) {
         const Pictures p(cols, rows);
         ColorPicture result(cols, rows);
-        BlendImages(result, p.fine, p.coarse, least, factor);
-        EXPECT_TRUE(
-            Same(result, ByPixel(cols, rows, [&, least = least, factor = factor](int x, int y) {
-                     const Rgb own = *p.fine.PixelAt(x, y), other = *p.larger.PixelAt(x, y);
-                     const double level = std::clamp(std::max({own.r, own.g, own.b}) - 448.21875, 1., 14343.);
-                     float weight = Fade(std::floor(level + 0.5) - 1);
-                     if (other.r > 0 && other.g > 0 && other.b > 0) {
-                         auto apart = [&](int c) {
-                             double d = std::abs(Channel(other, c) - Channel(own, c));
-                             return static_cast<float>(d * std::sqrt(d)) / Channel(other, c);
-                         };
-                         const float light = std::clamp(std::max({other.r, other.g, other.b}) - 200, 0.f, 2800.f);
-                         const float difference = light / 2800 * (apart(0) + apart(1) + apart(2));
-                         const double step = std::floor(std::min(difference, 3.f) / 3 * 1023 + 0.5);
-                         weight *= static_cast<float>(std::tanh(-3 * step / 1023)) + 1;
-                     }
-                     return Mix(other, own, std::max(weight, least) * factor);
-                 })));
+        BlendImages(result, p.fine, p.coarse, least, factor, differencesCount);
+        EXPECT_TRUE(Same(
+            result,
+            ByPixel(cols, rows, [&, least = least, factor = factor, differencesCount = differencesCount](int x, int y) {
+                const Rgb own = *p.fine.PixelAt(x, y), other = *p.larger.PixelAt(x, y);
+                const double level = std::clamp(std::max({own.r, own.g, own.b}) - 448.21875, 1., 14343.);
+                float weight = Fade(std::floor(level + 0.5) - 1);
+                if (differencesCount && other.r > 0 && other.g > 0 && other.b > 0) {
+                    auto apart = [&](int c) {
+                        double d = std::abs(Channel(other, c) - Channel(own, c));
+                        return static_cast<float>(d * std::sqrt(d)) / Channel(other, c);
+                    };
+                    const float light = std::clamp(std::max({other.r, other.g, other.b}) - 200, 0.f, 2800.f);
+                    const float difference = light / 2800 * (apart(0) + apart(1) + apart(2));
+                    const double step = std::floor(std::min(difference, 3.f) / 3 * 1023 + 0.5);
+                    weight *= static_cast<float>(std::tanh(-3 * step / 1023)) + 1;
+                }
+                return Mix(other, own, std::max(weight, least) * factor);
+            })));
     }
 }
