@@ -130,7 +130,7 @@ void Halve(benchmark::State& state) {
     MeasureStep(state, [&](auto&, auto& in) { ResampleImage(half, in, kHalfSize); });
 }
 void RemapColors(benchmark::State& state) {
-    MeasureStep(state, [](auto& out, auto& in) { CSR(out, in, kGains, nullptr); });
+    MeasureStep(state, [](auto& out, auto& in) { CSR(out, in, kGains, FPixelProc2::kChromaNoise, nullptr); });
 }
 void Decorrelate(benchmark::State& state) {
     MeasureStep(state, [](auto& out, auto& in) { NDCR(out, in, nullptr); });

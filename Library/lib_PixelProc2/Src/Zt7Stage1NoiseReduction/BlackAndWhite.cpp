@@ -63,7 +63,7 @@ static void Reduce(const Picture& out, const Picture& in, const Zt7Stage1ProcPar
     TakeBlue(clean, in, blue);
     if (cancelled()) return;
     // The output serves as the second picture until it gets the result.
-    CSR(out, clean, gains, frames);
+    CSR(out, clean, gains, frames ? kComposedNoise : kChromaNoise, frames);
     if (cancelled()) return;
     NDCR(clean, out, frames);
 

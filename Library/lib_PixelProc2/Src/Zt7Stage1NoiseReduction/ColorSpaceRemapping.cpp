@@ -39,8 +39,9 @@ constexpr Relations kRedByGreen = {
     {{1.172f, -0.1164f, -0.0234f}, {0, 2.2284f, -1.3267f}, {-1883.6f, 4076.5f, -2204.1f}}};
 
 // How many variances a distance may have, by brightness: from 104 for black down to 52.
-Float4 ToleranceAt(Float4 brightness) {
-    const Double4 level = Limit(RoundHalfUp(ToDouble4(brightness)), 0, 14384);
+template <class Gain>
+Float4 ToleranceAt(Float4 brightness, const Gain& gain) {
+    const Double4 level = Limit(RoundHalfUp(ToDouble4(brightness) * gain), 0, 14384);
     const Double4 dark = ToDouble4(ToFloat4(level < 14384 ? 14385 - level : Double4{}) / 14385), squared = dark * dark;
     return 52 * (1 + ToFloat4(squared * squared));
 }
@@ -60,6 +61,7 @@ Float4 Pull(Float4 channel, float gain, Float4 target, Double4 variance, Float4 
 }
 
 // The noise of red and green in a row, at the mean of the 5 x 5 pixels around each; near the edges at the pixel itself.
+// `gainAt(x)` is what four pixels were divided by since the noise model held.
 class NoiseRow {
 public:
     explicit NoiseRow(int cols) : m_iCols(cols) {
@@ -68,11 +70,12 @@ public:
     Double4 Red(int x) const { return _mm256_loadu_pd(&m_adVariance[0][static_cast<size_t>(x)]); }
     Double4 Green(int x) const { return _mm256_loadu_pd(&m_adVariance[1][static_cast<size_t>(x)]); }
 
-    void Measure(const PaddedPlanes& planes, int y, bool edge, const FColorFloat32& gains,
-                 const PresentFrames* frames) {
+    template <class GainAt>
+    void Measure(const PaddedPlanes& planes, int y, bool edge, const FColorFloat32& balance,
+                 const ColorNoiseModelOf<double>& noise, const PresentFrames* frames, const GainAt& gainAt) {
         for (int x = 0; x < m_iCols; x += 4) {
             Double4 color[3];
-            const float gain[3] = {gains.r, gains.g, gains.b};
+            const float gain[3] = {balance.r, balance.g, balance.b};
             for (int c = 0; c < 3; ++c) {
                 Double4 mean{};
                 for (int dy = -2; dy <= 2 && !edge; ++dy)
@@ -82,11 +85,12 @@ public:
                 for (int i = 0; i < 4; ++i)
                     if (edge || x + i < 2 || x + i >= m_iCols - 3) color[c][i] = own[i];
             }
-            Double4 variance[2] = {At(color[0], kChromaNoise.r), At(color[1], kChromaNoise.g)};
+            const auto divisor = gainAt(x);
+            Double4 variance[2] = {At(color[0] * divisor, noise.r) / (divisor * divisor),
+                                   At(color[1] * divisor, noise.g) / (divisor * divisor)};
             if (frames) {
                 auto twice = [](Double4 v) { return Join8(ToFloat4(v), ToFloat4(v)); };
-                const Color8 v =
-                    CalculateNoiseVar({twice(color[0]), twice(color[1]), twice(color[2])}, kComposedNoise, *frames);
+                const Color8 v = CalculateNoiseVar({twice(color[0]), twice(color[1]), twice(color[2])}, noise, *frames);
                 variance[0] = ToDouble4(Half8(v.r, 0)), variance[1] = ToDouble4(Half8(v.g, 0));
             }
             for (int i = 0; i < 2; ++i) _mm256_storeu_pd(&m_adVariance[i][static_cast<size_t>(x)], variance[i]);
@@ -102,32 +106,31 @@ private:
     std::vector<double> m_adVariance[2];
 };
 
-}  // namespace
-
-void CSR(const FPixmapTemplate<FPixelClassFlt32RGB>& target, const FPixmapTemplate<FPixelClassFlt32RGB>& source,
-         const FColorFloat& gains, const PresentFrames* frames) {
-    constexpr FColorFloat kNoGains(1);
-    FColorFloat validGains = gains;
-    ValidateWBGain(&validGains, &kNoGains);
-    const FColorFloat32 gain(validGains);
+// `gainAt(x, y)` as above.
+template <class GainAt>
+void Remap(const FPixmapTemplate<FPixelClassFlt32RGB>& target, const FPixmapTemplate<FPixelClassFlt32RGB>& source,
+           const FColorFloat32& balance, const ColorNoiseModelOf<double>& noiseModel, const PresentFrames* frames,
+           const GainAt& gainAt) {
     const int cols = source.GetCols(), rows = source.GetRows();
     ForStrips(source, 2, [&](const PaddedPlanes& planes, int first, int last) {
         NoiseRow noise(cols);
         for (int y = first; y <= last; ++y) {
-            noise.Measure(planes, y, y < 2 || y >= rows - 3, gain, frames);
+            auto gainInRow = [&](int x) { return gainAt(x, y); };
+            noise.Measure(planes, y, y < 2 || y >= rows - 3, balance, noiseModel, frames, gainInRow);
             for (int x = 0; x < cols; x += 4) {
                 const Float4 red = LoadFloat4(planes.Row(0, y) + x), green = LoadFloat4(planes.Row(1, y) + x),
                              blue = LoadFloat4(planes.Row(2, y) + x);
-                const Float4 balancedRed = red * gain.r, balancedGreen = green * gain.g, balancedBlue = blue * gain.b;
-                const Float4 tolerance = ToleranceAt((balancedRed + balancedGreen + balancedBlue) / 3);
+                const Float4 balancedRed = red * balance.r, balancedGreen = green * balance.g,
+                             balancedBlue = blue * balance.b;
+                const Float4 tolerance = ToleranceAt((balancedRed + balancedGreen + balancedBlue) / 3, gainAt(x, y));
                 const Float4 unit = balancedBlue > 1 ? balancedBlue : Float4{} + 1;
                 const Double4 redRatio = ToDouble4(balancedRed / unit), greenRatio = ToDouble4(balancedGreen / unit);
 
                 const Float4 greenTarget = kGreenByRed.Nearest(redRatio, greenRatio) * balancedBlue;
-                const Float4 newGreen = Pull(green, gain.g, greenTarget, noise.Green(x), tolerance);
-                const Double4 newRatio = ToDouble4(newGreen) * gain.g / ToDouble4(unit);
+                const Float4 newGreen = Pull(green, balance.g, greenTarget, noise.Green(x), tolerance);
+                const Double4 newRatio = ToDouble4(newGreen) * balance.g / ToDouble4(unit);
                 const Float4 redTarget = kRedByGreen.Nearest(newRatio, redRatio) * balancedBlue;
-                const Float4 newRed = Pull(red, gain.r, redTarget, noise.Red(x), tolerance);
+                const Float4 newRed = Pull(red, balance.r, redTarget, noise.Red(x), tolerance);
 
                 const Int4 positive = (red > 0) & (green > 0) & (blue > 0);
                 const Float4 r = positive ? newRed : red, g = positive ? newGreen : green;
@@ -135,5 +138,19 @@ void CSR(const FPixmapTemplate<FPixelClassFlt32RGB>& target, const FPixmapTempla
                     *target.PixelAt(x + i, y) = FColorFloat32(r[i], g[i], blue[i]);
             }
         }
+    });
+}
+
+}  // namespace
+
+void CSR(const FPixmapTemplate<FPixelClassFlt32RGB>& target, const FPixmapTemplate<FPixelClassFlt32RGB>& source,
+         const FColorFloat& balance, const ColorNoiseModelOf<double>& noise, const PresentFrames* frames,
+         const FPixmapTemplate<FPixelClassFlt32Mono>* gains) {
+    constexpr FColorFloat kNoGains(1);
+    FColorFloat valid = balance;
+    ValidateWBGain(&valid, &kNoGains);
+    if (!gains) return Remap(target, source, FColorFloat32(valid), noise, frames, [](int, int) { return 1.0; });
+    Remap(target, source, FColorFloat32(valid), noise, nullptr, [gains](int x, int y) {
+        return ToDouble4(Half8(LoadFloat8(&gains->PixelAt(x, y)->v, std::min(4, gains->GetCols() - x)), 0));
     });
 }

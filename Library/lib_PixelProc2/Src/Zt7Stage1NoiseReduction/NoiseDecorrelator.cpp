@@ -25,8 +25,24 @@ struct Tables {
 // What is known of the windows around the pixels of a row.
 constexpr int kMean = 0, kVariance = 3, kStrictness = 6, kPlanes = 7;
 
+// Their noise, and how much distances count, where pixels were divided by gains since the noise model held.
+void MeasureBeforeGains(PlanarRow& windows, const FPixelClassFlt32Mono* gains, int cols) {
+    auto varianceAt = [](Float8 level, const NoiseModelOf<double>& noise) {
+        return Abs8(InDoubles([&](Double4 v) { return noise.Variance(v); }, level));
+    };
+    for (int x = 0; x < cols; x += 8) {
+        const Float8 gain = LoadFloat8(&gains[x].v, std::min(8, cols - x));
+        const Color8 level = windows.At(kMean, x) * gain;
+        windows.Set(kVariance, x,
+                    {varianceAt(level.r, kChromaNoise.r), varianceAt(level.g, kChromaNoise.g),
+                     varianceAt(level.b, kChromaNoise.b)});
+        float* strictness = windows.Plane(kStrictness) + x;
+        StoreFloat8(strictness, LoadFloat8(strictness) * gain * gain);
+    }
+}
+
 void Measure(PlanarRow& windows, const PaddedPlanes& planes, int cols, int y, const PresentFrames* frames,
-             const Tables& tables) {
+             const FPixmapTemplate<FPixelClassFlt32Mono>* gains, const Tables& tables) {
     const NoiseModelOf<double>* const noise[3] = {&kChromaNoise.r, &kChromaNoise.g, &kChromaNoise.b};
     for (int x = 0; x < cols; x += 4) {
         Double4 brightness{};
@@ -45,6 +61,7 @@ void Measure(PlanarRow& windows, const PaddedPlanes& planes, int cols, int y, co
     }
     for (int x = 0; frames && x < cols; x += 8)
         windows.Set(kVariance, x, CalculateNoiseVar(windows.At(kMean, x), kComposedNoise, *frames));
+    if (gains) MeasureBeforeGains(windows, gains->GetRowPtr(y), cols);
     // Beyond either end the last window stands again.
     for (int i = 0; i < kPlanes; ++i) {
         float* plane = windows.Plane(i);
@@ -67,12 +84,14 @@ Color8 Pull(const Color8& own, const PlanarRow& windows, int x, const Tables& ta
 }  // namespace
 
 void NDCR(const FPixmapTemplate<FPixelClassFlt32RGB>& target, const FPixmapTemplate<FPixelClassFlt32RGB>& source,
-          const PresentFrames* frames) {
+          const PresentFrames* frames, const FPixmapTemplate<FPixelClassFlt32Mono>* gains) {
     static const Tables tables;
     const int cols = source.GetCols(), rows = source.GetRows();
     ForStrips(source, 2, [&](const PaddedPlanes& planes, int first, int last) {
         RowRing ring(kPlanes, cols);
-        auto measure = [&](PlanarRow& windows, int y) { Measure(windows, planes, cols, y, frames, tables); };
+        auto measure = [&](PlanarRow& windows, int y) {
+            Measure(windows, planes, cols, y, gains ? nullptr : frames, gains, tables);
+        };
         for (int y = first; y <= last; ++y) {
             const int top = std::max(y - 1, 0), bottom = std::min(y + 1, rows - 1);
             const PlanarRow* around[3];

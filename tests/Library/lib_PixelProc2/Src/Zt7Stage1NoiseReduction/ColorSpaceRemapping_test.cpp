@@ -38,7 +38,7 @@ TEST(ColorSpaceRemapping, PullsNoiseTowardsTheRelationsOfTheLayers) {
             return i == 0 ? c.color.r : i == 1 ? c.color.g : c.color.b;
         });
         ColorPicture result(11, 9);
-        CSR(result, picture, c.gains, nullptr);
+        CSR(result, picture, c.gains, FPixelProc2::kChromaNoise, nullptr);
         for (const Rgb& pixel : result) {
             EXPECT_GE(pixel.g, c.green[0]);
             EXPECT_LE(pixel.g, c.green[1]);
@@ -47,4 +47,19 @@ TEST(ColorSpaceRemapping, PullsNoiseTowardsTheRelationsOfTheLayers) {
             EXPECT_EQ(pixel.b, c.color.b);
         }
     }
+}
+
+TEST(ColorSpaceRemapping, KnowsGainsThatWereTakenOut) {
+    const ColorPicture picture = Paint<Rgb>(21, 13, Noise(50, 4000));
+    const auto quarter = ByPixel(21, 13, [&](int x, int y) {
+        const Rgb p = *picture.PixelAt(x, y);
+        return Rgb{{p.r / 4, p.g / 4, p.b / 4}};
+    });
+    const auto gains = Paint<FPixelClassFlt32Mono>(21, 13, Flat{4});
+    ColorPicture expected(21, 13), result(21, 13);
+    CSR(expected, picture, {1.5, 1, 1.25}, FPixelProc2::kChromaNoise, nullptr);
+    CSR(result, quarter, {1.5, 1, 1.25}, FPixelProc2::kChromaNoise, nullptr, &gains);
+    for (Rgb& pixel : result) pixel.r *= 4, pixel.g *= 4, pixel.b *= 4;
+    EXPECT_TRUE(Same(result, expected));
+    EXPECT_FALSE(Same(result, picture));
 }

@@ -10,12 +10,14 @@
 using namespace FPixelProc2;
 
 // Window by window: each pulls the pixels that it holds, one after the other.
-static ColorPicture Plain(const ColorPicture& source, const PresentFrames* frames) {
+static ColorPicture Plain(const ColorPicture& source, const PresentFrames* frames,
+                          const Picture<FPixelClassFlt32Mono>* gains = nullptr) {
     const int cols = source.GetCols(), rows = source.GetRows();
     ColorPicture result(cols, rows);
     std::copy(source.begin(), source.end(), result.begin());
     for (int y = 0; y < rows; ++y)
         for (int x = 0; x < cols; ++x) {
+            const float gain = gains ? gains->PixelAt(x, y)->v : 1;
             double mean[3] = {};
             for (int i = 0; i < 9; ++i)
                 for (int c = 0; c < 3; ++c) mean[c] += Channel(Near(source, x + i % 3 - 1, y + i / 3 - 1), c);
@@ -24,8 +26,9 @@ static ColorPicture Plain(const ColorPicture& source, const PresentFrames* frame
             for (int c = 0; c < 3; ++c) {
                 mean[c] /= 9;
                 center[c] = static_cast<float>(mean[c]);
-                variance[c] = static_cast<float>(
-                    std::abs(noise[c].c0 + noise[c].c1 * mean[c] + noise[c].c2 * (mean[c] * mean[c])));
+                const double level = mean[c] * gain;
+                variance[c] =
+                    static_cast<float>(std::abs(noise[c].c0 + noise[c].c1 * level + noise[c].c2 * (level * level)));
             }
             if (frames) {
                 FColorFloat32 v =
@@ -41,7 +44,8 @@ static ColorPicture Plain(const ColorPicture& source, const PresentFrames* frame
                 auto distance = [&](int c) {
                     return (Channel(own, c) - center[c]) * (Channel(own, c) - center[c]) / variance[c];
                 };
-                const float step = (distance(1) + distance(0) + distance(2)) * 255.875f * strictness + 0.5f;
+                const float step =
+                    gain * gain * (distance(1) + distance(0) + distance(2)) * 255.875f * strictness + 0.5f;
                 const float entry = std::floor(std::min(step, 2047.f));
                 const auto weight = static_cast<float>(std::exp(static_cast<double>(entry * -0.0039081583f)));
                 for (int c = 0; c < 3; ++c) {
@@ -67,4 +71,16 @@ TEST(NoiseDecorrelator, ComesToTheSameBitsAsWindowByWindow) {
             EXPECT_TRUE(Same(result, Plain(source, composed))) << cols << " x " << rows;
         }
     }
+}
+
+TEST(NoiseDecorrelator, KnowsGainsThatWereTakenOut) {
+    const ColorPicture source = Scene(33, 40, 15);
+    auto gains = Paint<FPixelClassFlt32Mono>(33, 40, Noise(0.25, 4));
+    std::fill_n(gains.GetRowPtr(20), 33, FPixelClassFlt32Mono{0});  // where every distance counts as noise
+    ColorPicture result(33, 40);
+    NDCR(result, source, nullptr, &gains);
+    const ColorPicture expected = Plain(source, nullptr, &gains);
+    for (size_t i = 0; i < result.Count(); ++i)
+        for (int c = 0; c < 3; ++c)  // a weight may fall on the next step of its table
+            ASSERT_NEAR(Channel(result.begin()[i], c), Channel(expected.begin()[i], c), 0.2) << i;
 }
