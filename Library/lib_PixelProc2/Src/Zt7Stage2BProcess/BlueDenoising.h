@@ -38,7 +38,7 @@ public:
              const Take& take) const {
         const auto strips = static_cast<uint32_t>((plane.GetRows() + BlueTile::kRows - 1) / BlueTile::kRows);
         ForRowBands(strips, NumSysCores(), [&](int first, int last) {
-            BlueTile tile;
+            BlueTile tile(m_Filter.GetReach());
             BlueFilter::Work work;
             std::vector<float> clean(BlueTile::kCols * BlueTile::kRows);
             for (int strip = first; strip <= last && !(cancel && *cancel); ++strip)

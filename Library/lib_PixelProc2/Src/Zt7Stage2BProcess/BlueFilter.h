@@ -9,7 +9,9 @@
 // differs from the one in the middle, measured by the noise there.
 class BlueFilter {
 public:
+    explicit BlueFilter(int windowSize) : m_iHalf(windowSize / 2) {}
     virtual ~BlueFilter() = default;
+    int GetReach() const { return m_iHalf; }  // of its window, to each side
     // The pixels of a plane of this size that it changes.
     virtual FRect GetArea(int cols, int rows) const = 0;
     // Memory that a thread keeps from tile to tile.
@@ -20,4 +22,7 @@ public:
     };
     // Writes an area of a tile to `target`, whose rows are BlueTile::kCols long. Other pixels there may change, too.
     virtual void Filter(const BlueTile& tile, const FRect& area, Work& work, float* target) const = 0;
+
+protected:
+    const int m_iHalf;
 };

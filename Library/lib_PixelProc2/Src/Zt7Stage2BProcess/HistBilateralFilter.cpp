@@ -17,7 +17,7 @@ using Double2 = double __attribute__((vector_size(16)));
 
 HistBilateralFilter::HistBilateralFilter(const FPixelProc2::NoiseModelOf<double>& noise, float noiseScaling,
                                          int windowSize)
-    : m_iHalf(windowSize / 2) {
+    : BlueFilter(windowSize) {
     for (int bin = 0; bin < kBins; ++bin) {
         const double variance = noise.Variance(static_cast<double>(bin << kWidthBits)) / noiseScaling;
         auto weight = [&](int other) {
@@ -38,19 +38,24 @@ HistBilateralFilter::HistBilateralFilter(const FPixelProc2::NoiseModelOf<double>
 void HistBilateralFilter::Filter(const BlueTile& tile, const FRect& area, Work& work, float* target) const {
     if (m_iHalf == 5)
         FilterWindows<5>(tile, area, work, target);
-    else
+    else if (m_iHalf == 2)
         FilterWindows<2>(tile, area, work, target);
+    else
+        FilterWindows<0>(tile, area, work, target);
 }
 
-template <int half>
+// With a `knownHalf` of 0 windows have any size.
+template <int knownHalf>
 void HistBilateralFilter::FilterWindows(const BlueTile& tile, const FRect& area, Work& work, float* target) const {
-    constexpr int kLine = BlueTile::kLine, kSamples = (BlueTile::kRows + 2 * half) * kLine;
-    work.values.resize(kSamples);
-    work.bins.resize(kSamples);
+    const int half = knownHalf ? knownHalf : m_iHalf;
+    const int line = knownHalf ? BlueTile::kLine : tile.GetLine(), left = knownHalf ? BlueTile::kLeft : tile.GetLeft();
+    const int count = (BlueTile::kRows + 2 * half) * line;
+    work.values.resize(static_cast<size_t>(count));
+    work.bins.resize(static_cast<size_t>(count));
     double* const values = work.values.data();
     int32_t* const bins = work.bins.data();
-    const float* samples = tile.Row(-half) - BlueTile::kLeft;
-    for (int i = 0; i < kSamples; ++i) {
+    const float* samples = tile.Row(-half) - left;
+    for (int i = 0; i < count; ++i) {
         values[i] = samples[i];
         bins[i] = static_cast<int32_t>(Limit(samples[i], 0.0f, 16383.0f)) >> kWidthBits;
     }
@@ -58,16 +63,17 @@ void HistBilateralFilter::FilterWindows(const BlueTile& tile, const FRect& area,
     // Eight rows at a time, whose windows share most pixels, in pairs. For every pair a bin holds the sum of its values
     // and their number in the upper window, then both for the lower one. These sums are exact, so it doesn't matter how
     // the windows got there.
-    constexpr int kPairs = 4, kWindowRows = 2 * (half + kPairs);
+    constexpr int kPairs = 4;
+    const int windowRows = 2 * (half + kPairs);
     using Bin = Double4[kPairs];
     work.sums.assign(kPairs * (kBins + 4), Double4{});
     auto* const histogram = reinterpret_cast<Bin*>(work.sums.data());
     for (int y = area.GetTop() / 8 * 8; y < area.GetBottom(); y += 2 * kPairs) {
-        const int window = y * kLine + BlueTile::kLeft;
+        const int window = y * line + left;
         auto change = [=](int x, auto add) {
 #pragma GCC unroll 18
-            for (int row = 0; row < kWindowRows; ++row) {
-                const int i = window + row * kLine + x;
+            for (int row = 0; row < windowRows; ++row) {
+                const int i = window + row * line + x;
                 const double v = values[i];
                 Bin& bin = histogram[bins[i]];
 #pragma GCC unroll 4
@@ -90,7 +96,7 @@ void HistBilateralFilter::FilterWindows(const BlueTile& tile, const FRect& area,
         for (int x = area.GetLeft(); x < area.GetRight(); ++x) {
             change(x + half, enter);
             for (int row = 0; row < 2 * kPairs; ++row) {
-                const Run& run = m_aRuns[bins[window + (row + half) * kLine + x]];
+                const Run& run = m_aRuns[bins[window + (row + half) * line + x]];
                 const double* weights = &m_afWeights[run.weights];
                 auto bin = reinterpret_cast<const Double2*>(histogram[run.first]) + row;
                 Double2 sum{};

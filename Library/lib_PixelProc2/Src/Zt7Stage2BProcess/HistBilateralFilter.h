@@ -14,7 +14,7 @@ public:
     void Filter(const BlueTile& tile, const FRect& area, Work& work, float* target) const override;
 
 private:
-    template <int half>
+    template <int knownHalf>
     void FilterWindows(const BlueTile& tile, const FRect& area, Work& work, float* target) const;
 
     // How much the bins around one count for a pixel in it.
@@ -23,7 +23,6 @@ private:
         int count;       // a multiple of 4: the last ones weigh 0
         size_t weights;  // index of the first
     };
-    int m_iHalf;
     std::vector<Run> m_aRuns;
     std::vector<double> m_afWeights;
 };

@@ -45,7 +45,7 @@ Picture<FPixelClassFlt32Mono> NoisyStep(int cols, int rows, double level) {
 }  // namespace
 
 TEST(BlueDenoising, FiltersAsThePlainLoopsDo) {
-    for (int window : {11, 5})
+    for (int window : {11, 5, 3, 21})
         for (float level : {40.0f, 900.0f, 12000.0f})
             for (FSize size : {FSize(BlueTile::kCols + 27, BlueTile::kRows + 13), FSize(21, 12), FSize(4, 40)}) {
                 const int half = window / 2, cols = size.GetCols(), rows = size.GetRows();
@@ -66,6 +66,22 @@ TEST(BlueDenoising, FiltersAsThePlainLoopsDo) {
                             << window << " taps, " << x << ", " << y;
                     }
             }
+}
+
+TEST(BlueDenoising, KnowsGainsSparseWindowsAndCompositions) {
+    const int cols = BlueTile::kCols + 27, rows = BlueTile::kRows + 13;
+    const auto plane = NoisyStep(cols, rows, 900), gains = Paint<FPixelClassFlt32Mono>(cols, rows, Noise(0.5, 2));
+    for (const PlainOptions& options :
+         {PlainOptions{true}, {false, true}, {false, false, &gains}, {true, true, &gains}}) {
+        BilateralFilterMonoZt7 filter(kBluePlaneNoise, 0.1f, 11, options.composed);
+        filter.m_bSkipColumns = options.skipColumns;
+        filter.m_pGainMap = options.gains;
+        const auto clean = Clean(plane, filter);
+        for (int y = 5; y < rows - 4; ++y)
+            for (int x : {5, 100, 511, 512, 520, cols - 7})
+                ASSERT_EQ(clean.PixelAt(x, y)->v, PlainBilateralFilter(plane, x, y, 5, 0.1f, options))
+                    << x << ", " << y;
+    }
 }
 
 TEST(BlueDenoising, KnowsTheNoiseOfACompositionFromItsFrames) {

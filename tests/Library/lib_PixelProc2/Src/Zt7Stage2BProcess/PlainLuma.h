@@ -41,17 +41,22 @@ inline float PlainHistogramFilter(const PlainPlane& plane, int x, int y, int hal
     return static_cast<float>(sum / count);
 }
 
-inline float PlainBilateralFilter(const PlainPlane& plane, int x, int y, int half, float noiseScaling) {
+struct PlainOptions {
+    bool composed = false, skipColumns = false;
+    const PlainPlane* gains = nullptr;
+};
+inline float PlainBilateralFilter(const PlainPlane& plane, int x, int y, int half, float noiseScaling,
+                                  const PlainOptions& options) {
     constexpr auto noise = FPixelProc2::kBluePlaneNoise;
-    const float own = *plane.PixelAt(x, y);
-    const auto variance = static_cast<float>(std::abs(noise.Variance(static_cast<double>(own))));
+    const float own = *plane.PixelAt(x, y), undo = options.gains ? 1 / *options.gains->PixelAt(x, y) : 1;
+    const auto variance = static_cast<float>(std::abs(noise.Variance(static_cast<double>(own * undo))));
     const int dark = 14382 - static_cast<int>(std::floor(std::clamp(own, 1.0f, 14382.0f)));
-    const float t = ((static_cast<float>(dark) * 0.0010428254f + 1) - 1) / 15,
-                boost = (dark ? Power(t, 4) : 0) * 15 + 1;
-    const float scale = 255.875f / (variance * boost) / noiseScaling;
+    const float t = ((static_cast<float>(dark) * 0.0010428254f + 1) - 1) / 15, curve = dark ? Power(t, 4) : 0,
+                boost = options.composed ? (1 - curve) * 1000 + 1 : curve * 15 + 1;
+    const float scale = undo * undo * 255.875f / (variance * boost) / noiseScaling;
     float sum = 0, weights = 0;
     for (int row = y - half; row <= std::min(y + half, plane.GetRows() - 1); ++row)
-        for (int col = x - half; col <= x + half; ++col) {
+        for (int col = x - half; col <= x + half; col += options.skipColumns ? 2 : 1) {
             const float value = *plane.PixelAt(col, row), difference = value - own;
             const float index = difference * difference * scale + 0.5f;
             if (!(index < 2048)) continue;
@@ -60,7 +65,10 @@ inline float PlainBilateralFilter(const PlainPlane& plane, int x, int y, int hal
             weights += weight;
             sum += weight * value;
         }
-    return sum / weights;
+    return weights > 0 ? sum / weights : own;
+}
+inline float PlainBilateralFilter(const PlainPlane& plane, int x, int y, int half, float noiseScaling) {
+    return PlainBilateralFilter(plane, x, y, half, noiseScaling, {});
 }
 
 struct PlainRestored {
