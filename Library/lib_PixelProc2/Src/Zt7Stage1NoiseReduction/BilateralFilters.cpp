@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <new>
 
 #include "Library/lib_PixelProc2/Src/Work/ForStrips.h"
 #include "Library/lib_PixelProc2/Src/Work/Rounding.h"
@@ -203,6 +204,14 @@ void BilateralFilterRGBZt7(const Picture& target, const Picture& source, const C
     FilterColorsAsTheyAre(target, source, settings, [&](const Color8& center, int, int) {
         return CalculateNoiseVar(NotBelowBlack(center), noise, frames);
     });
+}
+
+PixAdaptLUT MakeComposedNoiseAdaptLUT() {
+    constexpr int32_t kLevels[] = {0, 8192, 10240, 16384};
+    constexpr double kFactors[] = {1, 1, 0, 0};
+    PixAdaptLUT factors(kFactors, kLevels, 4, 16384);
+    if (!factors.IsAvailable()) throw std::bad_alloc();
+    return factors;
 }
 
 void BilateralFilterRGBZt7Preview(const Picture& target, const Picture& source, const SensorNoise& noise,

@@ -52,6 +52,9 @@ void BilateralFilterRGBZt7(const FPixmapTemplate<FPixelClassFlt32RGB>& target,
                            const FPixelProc2::ColorNoiseModelOf<double>& noise, const PresentFrames& frames,
                            const BFData& settings);
 
+// The factors for a composition that is filtered as if it were one exposure: nothing stands out of bright places.
+PixAdaptLUT MakeComposedNoiseAdaptLUT();
+
 // For previews by other callers; no stage needs it. `gains` (may be null) are what the pixels of the picture were
 // multiplied by since the noise model held; `frames` (may be null) are those of a composition. Where windows shrink,
 // they do so above a pixel and to its sides.

@@ -44,7 +44,8 @@ static void TakeBlue(const Picture& target, const Picture& picture, const Plane&
 // `despeckle(blue)` and `filter(target, source, settings)` depend on where the noise comes from.
 template <class Despeckle, class Filter>
 static void Reduce(const Picture& out, const Picture& in, const Zt7Stage1ProcParams& params,
-                   const PresentFrames* frames, const Despeckle& despeckle, const Filter& filter) {
+                   const ColorNoiseModelOf<double>& noise, const PresentFrames* frames, const Despeckle& despeckle,
+                   const Filter& filter) {
     FDebugPrintf("Zt7Stage1NoiseReductionMono(): Using following params: \n");
     FDebugPrintf("stData.m_NoiseParams.m_fNoiseScaling: %f\n",
                  static_cast<double>(params.m_NoiseParams.m_fNoiseScaling));
@@ -63,7 +64,7 @@ static void Reduce(const Picture& out, const Picture& in, const Zt7Stage1ProcPar
     TakeBlue(clean, in, blue);
     if (cancelled()) return;
     // The output serves as the second picture until it gets the result.
-    CSR(out, clean, gains, frames ? kComposedNoise : kChromaNoise, frames);
+    CSR(out, clean, gains, noise, frames);
     if (cancelled()) return;
     NDCR(clean, out, frames);
 
@@ -79,15 +80,24 @@ void Zt7Stage1NoiseReductionMono(const Picture& out, const Picture& in, const Zt
     auto filter = [](const Picture& target, const Picture& source, const BFData& settings) {
         BilateralFilterRGBZt7(target, source, SensorNoise{kChromaNoise, 32}, settings);
     };
-    Reduce(out, in, params, nullptr, despeckle, filter);
+    Reduce(out, in, params, kChromaNoise, nullptr, despeckle, filter);
 }
 
 void Zt7Stage1NoiseReductionMono(const Picture& out, const Picture& in, const Zt7Stage1ProcParams& params,
                                  const FrameStatistics& frames) {
+    if (!params.m_bMultiFrame) {
+        const PixAdaptLUT factors = MakeComposedNoiseAdaptLUT();
+        auto despeckle = [](Plane& blue) { DespeckleBlueZt7(blue, kComposedBluePlaneNoise, 1); };
+        auto filter = [&](const Picture& target, const Picture& source, BFData settings) {
+            settings.m_pNoiseAdaptLUT = &factors;
+            BilateralFilterRGBZt7(target, source, SensorNoise{kComposedNoise, 32}, settings);
+        };
+        return Reduce(out, in, params, kComposedNoise, nullptr, despeckle, filter);
+    }
     const PresentFrames present = CalculateVarCurrent(frames);
     auto despeckle = [&](Plane& blue) { DespeckleBlueZt7(blue, kComposedBluePlaneNoise, 1, present); };
     auto filter = [&](const Picture& target, const Picture& source, const BFData& settings) {
         BilateralFilterRGBZt7(target, source, kComposedNoise, present, settings);
     };
-    Reduce(out, in, params, &present, despeckle, filter);
+    Reduce(out, in, params, kComposedNoise, &present, despeckle, filter);
 }

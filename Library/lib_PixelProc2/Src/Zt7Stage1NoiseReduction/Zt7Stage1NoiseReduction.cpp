@@ -74,26 +74,44 @@ void SmoothFlatPlaces(const Picture& target, const Picture& source, const Pass& 
     LocalMean(target, edges, kFlatReach);
 }
 
+// `average(target, source, pass, memory)` is the bilateral filter; `lights` may be null (as in ImageBlending.h).
+template <class Average>
+void ReduceAsOneFrame(const Picture& out, const Picture& in, const Zt7Stage1ProcParams& params,
+                      const ColorNoiseModelOf<double>& noise, const FColorFloat32* lights, const Average& average) {
+    const bool highISO = IsHighISO(params);
+    auto reduce = [&](const Picture& target, const Picture& source, const Pass& pass, MEM_INFO& memory) {
+        average(target, source, pass, memory);
+        if (highISO && !IsCancelled(params)) SmoothFlatPlaces(target, source, pass, memory);
+    };
+    auto blend = [&](const Picture& fine, const Picture& coarse) {
+        if (!highISO) return BlendByTexture(out, fine, coarse, in, lights);
+        BlendImages(out, fine, coarse, LeastCoarsePart(params), 1);
+    };
+    RunPasses(out, in, params, noise, reduce, blend);
+}
+
 }  // namespace
 
 void Zt7Stage1NoiseReduction(const Picture& out, const Picture& in, const Zt7Stage1ProcParams& params) {
     FColorFloat gains = params.m_cfSunlightWBGains;
     ValidateWBGain(&gains, &kNoGains);
-    const bool highISO = IsHighISO(params);
-
-    auto reduce = [&](const Picture& target, const Picture& source, const Pass& pass, MEM_INFO& memory) {
+    auto average = [&](const Picture& target, const Picture& source, const Pass& pass, MEM_INFO& memory) {
         AverageColors(target, source, pass, gains, memory);
-        if (highISO && !IsCancelled(params)) SmoothFlatPlaces(target, source, pass, memory);
     };
-    auto blend = [&](const Picture& fine, const Picture& coarse) {
-        if (!highISO) return BlendByTexture(out, fine, coarse, in, &params.m_cfUnitColor);
-        BlendImages(out, fine, coarse, LeastCoarsePart(params), 1);
-    };
-    RunPasses(out, in, params, kChromaNoise, reduce, blend);
+    ReduceAsOneFrame(out, in, params, kChromaNoise, &params.m_cfUnitColor, average);
 }
 
 void Zt7Stage1NoiseReduction(const Picture& out, const Picture& in, const Zt7Stage1ProcParams& params,
                              const FrameStatistics& frames) {
+    if (!params.m_bMultiFrame) {
+        const PixAdaptLUT factors = MakeComposedNoiseAdaptLUT();
+        auto average = [&](const Picture& target, const Picture& source, const Pass& pass, MEM_INFO&) {
+            BFData filter = pass.filter;
+            filter.m_pNoiseAdaptLUT = &factors;
+            BilateralFilterRGBZt7(target, source, SensorNoise{pass.noise, pass.darkest}, filter);
+        };
+        return ReduceAsOneFrame(out, in, params, kComposedNoise, nullptr, average);
+    }
     const PresentFrames present = CalculateVarCurrent(frames);
     auto reduce = [&](const Picture& target, const Picture& source, const Pass& pass, MEM_INFO&) {
         BilateralFilterRGBZt7(target, source, pass.noise, present, pass.filter);

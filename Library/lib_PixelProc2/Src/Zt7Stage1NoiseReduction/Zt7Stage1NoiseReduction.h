@@ -11,7 +11,8 @@
 // Of a single exposure.
 void Zt7Stage1NoiseReduction(const FPixmapTemplate<FPixelClassFlt32RGB>& out,
                              const FPixmapTemplate<FPixelClassFlt32RGB>& in, const Zt7Stage1ProcParams& params);
-// Of a composition of several frames.
+// Of a composition of several frames. Unless the parameters say so as well, it is filtered like a single exposure with
+// the noise of a composition, and its frames don't count.
 void Zt7Stage1NoiseReduction(const FPixmapTemplate<FPixelClassFlt32RGB>& out,
                              const FPixmapTemplate<FPixelClassFlt32RGB>& in, const Zt7Stage1ProcParams& params,
                              const FrameStatistics& frames);

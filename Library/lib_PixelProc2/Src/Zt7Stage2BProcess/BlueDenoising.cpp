@@ -6,10 +6,11 @@
 
 BlendAmounts GetBlendAmounts(const Zt7Stage2BProcParams& params, bool composed) {
     BlendAmounts amounts;
-    if (params.m_fISOGain < 1 || params.m_uiFrameCount > 1 || composed) {
+    if (params.m_fISOGain < 1 || params.m_uiFrameCount > 1 || params.m_bMXD) {
         amounts.fill(params.m_fLumaNRstrength);
         return amounts;
     }
+    if (composed) return {0.05, 0.05, 0.05, 0.05, 0.05, 0.05, 0.05, 0.07, 0.1, 0.2, 0.4, 0.8, 1, 1, 1};
     static constexpr float kStrengths[] = {0.5f, 0.8f, 1, 1.15f, 1.4f};
     float strength = kStrengths[std::clamp(static_cast<int>(std::round(params.m_fLumaIndex)), 0, 4)];
     if (params.m_bReducedRes) strength /= 2 - params.m_fReduction;

@@ -10,7 +10,7 @@
 #include "Library/lib_PixelProc2/Src/Zt7Stage2BProcess/BlueFilter.h"
 
 // How much of the filtered blue plane is taken at each of kLevelSteps; the rest stays as it was. Compositions and
-// binned pictures have one amount for all brightnesses.
+// binned pictures have one amount for all brightnesses, unless a composition is treated like a single exposure.
 using BlendAmounts = std::array<double, std::size(kLevelSteps)>;
 BlendAmounts GetBlendAmounts(const Zt7Stage2BProcParams& params, bool composed);
 

@@ -45,8 +45,9 @@ public:
         : m_Images(images),
           m_Params(params),
           m_pFrames(frames),
+          m_Noise(frames ? kComposedBluePlaneNoise : kBluePlaneNoise),
           m_fNoiseScaling(GetNoiseScaling(params, frames)),
-          m_Encoding{frames != nullptr, params.m_fSatThreshold},
+          m_Encoding{params.m_bMXD, params.m_fSatThreshold},
           m_bLow(params.m_usImageSize.Contains("LOW")),
           m_bSameSize(params.m_bReducedRes || m_bLow),
           m_iCols(images.output.GetCols()),
@@ -67,6 +68,7 @@ private:
     const Stage2BImages& m_Images;
     const Zt7Stage2BProcParams& m_Params;
     const FrameStatistics* m_pFrames;
+    const FPixelProc2::NoiseModelOf<double> m_Noise;  // of the blue plane
     const float m_fNoiseScaling;
     const ColorEncoding m_Encoding;
     const bool m_bLow;
@@ -138,19 +140,17 @@ MEM_INFO Stage2B::CheckMemory() const {
 
 std::unique_ptr<BlueFilter> Stage2B::MakeFilter() const {
     const int window = m_Params.m_bReducedRes ? 5 : 11;
-    if (m_pFrames)
-        return std::make_unique<BilateralFilterMonoZt7>(kComposedBluePlaneNoise, m_fNoiseScaling, window, *m_pFrames);
-    if (m_Params.m_usImageSize == "HI")
-        return std::make_unique<HistBilateralFilter>(kBluePlaneNoise, m_fNoiseScaling, window);
-    return std::make_unique<BilateralFilterMonoZt7>(kBluePlaneNoise, m_fNoiseScaling, window);
+    if (m_pFrames && m_Params.m_bMXD)
+        return std::make_unique<BilateralFilterMonoZt7>(m_Noise, m_fNoiseScaling, window, *m_pFrames);
+    if (m_Params.m_usImageSize == "HI") return std::make_unique<HistBilateralFilter>(m_Noise, m_fNoiseScaling, window);
+    return std::make_unique<BilateralFilterMonoZt7>(m_Noise, m_fNoiseScaling, window, m_pFrames != nullptr);
 }
 
 // Where colours have the plane's size `clean` becomes the luma residual at once; else their guide gets its detail.
 void Stage2B::CleanBlue(const BluePlane& clean) const {
     const std::unique_ptr<BlueFilter> filter = MakeFilter();
     const BlendNR blending(m_Params, m_pFrames);
-    const auto& noise = m_pFrames ? kComposedBluePlaneNoise : kBluePlaneNoise;
-    const BlueDenoising denoising(*filter, blending, m_bLow ? nullptr : &noise);
+    const BlueDenoising denoising(*filter, blending, m_bLow ? nullptr : &m_Noise);
     denoising.Run(m_Images.blue, m_Params.m_pCancel, [&](int x, int y, int count, const float* own, float* row) {
         if (m_bSameSize)
             CreateLumaResidual(row, m_Images.stage1.GetRowPtr(y) + x, count, m_Encoding);

@@ -20,7 +20,8 @@ struct Stage2BImages {
 // Throws std::bad_alloc, with nothing written, when the scratch memory is short: 10 bytes a pixel of the blue plane and
 // tables for resampling. When the request is cancelled, the output is unfinished.
 void Zt7Stage2BMain(const Stage2BImages& images, const Zt7Stage2BProcParams& params);
-// For a composition of several frames.
+// For a composition of several frames. Unless the parameters say so as well, it is treated like a single exposure with
+// the noise of a composition.
 void Zt7Stage2BMain(const Stage2BImages& images, const Zt7Stage2BProcParams& params, const FrameStatistics& frames);
 
 // For the quick display: only converts the colours. Those of a composition are brightened in the dark, where

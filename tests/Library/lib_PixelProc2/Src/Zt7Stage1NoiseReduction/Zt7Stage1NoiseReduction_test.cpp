@@ -24,32 +24,43 @@ void Compose(const Stage& stage) {
     stage({keys, ratios, taper.data(), taper.data()});
 }
 
-void Color(const ColorPicture& out, const ColorPicture& in, const Params& params) {
-    Zt7Stage1NoiseReduction(out, in, params);
-}
-void ComposedColor(const ColorPicture& out, const ColorPicture& in, const Params& params) {
+void Color(const ColorPicture& out, const ColorPicture& in, Params params) { Zt7Stage1NoiseReduction(out, in, params); }
+void ComposedColor(const ColorPicture& out, const ColorPicture& in, Params params) {
+    params.m_bMultiFrame = true;
     Compose([&](const FrameStatistics& frames) { Zt7Stage1NoiseReduction(out, in, params, frames); });
 }
-void BlackAndWhite(const ColorPicture& out, const ColorPicture& in, const Params& params) {
+void BlackAndWhite(const ColorPicture& out, const ColorPicture& in, Params params) {
     Zt7Stage1NoiseReductionMono(out, in, params);
 }
-void ComposedBlackAndWhite(const ColorPicture& out, const ColorPicture& in, const Params& params) {
+void ComposedBlackAndWhite(const ColorPicture& out, const ColorPicture& in, Params params) {
+    params.m_bMultiFrame = true;
     Compose([&](const FrameStatistics& frames) { Zt7Stage1NoiseReductionMono(out, in, params, frames); });
+}
+// Compositions that are filtered like a single exposure.
+void OneFrameColor(const ColorPicture& out, const ColorPicture& in, Params params) {
+    Zt7Stage1NoiseReduction(out, in, params, FrameStatistics());
+}
+void OneFrameBlackAndWhite(const ColorPicture& out, const ColorPicture& in, Params params) {
+    Zt7Stage1NoiseReductionMono(out, in, params, FrameStatistics());
 }
 
 struct Way {
     const char* name;
-    void (*run)(const ColorPicture& out, const ColorPicture& in, const Params& params);
+    void (*run)(const ColorPicture& out, const ColorPicture& in, Params params);
     int ISO;
     bool reduced;
     double noiseLeft;  // at most
+    double blur = 80;  // beside an edge, at most
 };
 const Way kWays[] = {{"LowISO", Color, 200, false, 0.05},
                      {"HighISO", Color, 400, false, 0.1},
                      {"Preview", Color, 200, true, 0.1},
                      {"Composed", ComposedColor, 200, false, 0.1},
                      {"BlackAndWhite", BlackAndWhite, 200, false, 0.7},
-                     {"ComposedBlackAndWhite", ComposedBlackAndWhite, 200, false, 0.3}};
+                     {"ComposedBlackAndWhite", ComposedBlackAndWhite, 200, false, 0.3},
+                     {"ComposedAsOneFrame", OneFrameColor, 200, false, 0.1},
+                     {"ComposedAsOneFrameHighISO", OneFrameColor, 400, false, 0.1, 160},
+                     {"ComposedAsOneFrameBlackAndWhite", OneFrameBlackAndWhite, 200, false, 0.3}};
 void PrintTo(const Way& way, std::ostream* out) { *out << way.name; }
 
 class Stage1 : public testing::TestWithParam<Way> {
@@ -107,7 +118,7 @@ TEST_P(Stage1, TakesColorNoiseAwayAndLeavesColorsAndEdges) {
     }
     for (int y = 0; y < 70; ++y) {
         EXPECT_NEAR(m_Out.PixelAt(42, y)->g, 2400, 120);
-        EXPECT_NEAR(m_Out.PixelAt(47, y)->g, 800, 80);
+        EXPECT_NEAR(m_Out.PixelAt(47, y)->g, 800, GetParam().blur);
     }
 }
 
@@ -137,6 +148,26 @@ TEST_P(Stage1, WritesNothingWithoutMemoryOrWhenCancelled) {
     m_bCancel = true;
     GetParam().run(m_Out, m_In, m_Params);
     EXPECT_TRUE(Same(m_Out, ColorPicture(90, 70)));
+}
+
+// Spots that are no noise stay, except in the bright places of a composition that is filtered like a single exposure.
+TEST(Stage1, AveragesBrightPlacesOfCompositionsThatPassForOneFrame) {
+    std::vector<unsigned char> scratch(25 * 60 * 60 + 1000);
+    Params params;
+    params.m_pScratch = scratch.data();
+    params.m_uiScratchSize = scratch.size();
+    params.m_bReducedRes = true;
+    params.m_NoiseParams.m_fNoiseScaling = params.m_fBFNoiseScaling[0] = 1;
+    for (float level : {3000.f, 12000.f}) {
+        auto picture = Paint<Rgb>(60, 60, Flat{level});
+        for (int i = 0; i < 4; ++i) *picture.PixelAt(30 + i % 2, 30 + i / 2) = FColorFloat32(level * 1.5f);
+        for (const auto& run : {OneFrameColor, OneFrameBlackAndWhite, ComposedColor, ComposedBlackAndWhite}) {
+            ColorPicture out(60, 60);
+            run(out, picture, params);
+            const bool averaged = level > 10000 && (run == OneFrameColor || run == OneFrameBlackAndWhite);
+            EXPECT_NEAR(out.PixelAt(30, 30)->g / level, averaged ? 1 : 1.5, 0.05) << level;
+        }
+    }
 }
 
 TEST(Stage1QuickDisplay, SmoothsACopyAsFarAsMemoryGoes) {

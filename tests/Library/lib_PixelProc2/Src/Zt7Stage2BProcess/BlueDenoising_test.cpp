@@ -113,7 +113,11 @@ TEST(BlendNR, TakesMoreOfTheFilteredPlaneWhereTheSettingsSaySo) {
     };
     EXPECT_NEAR(blend(100, false), 0.33, 1e-6);
     EXPECT_NEAR(blend(8192, false), 0.46, 1e-6);
-    EXPECT_NEAR(blend(100, true), 0.25, 1e-6);
+    EXPECT_NEAR(blend(64, true), 0.05, 1e-6);
+    EXPECT_NEAR(blend(1024, true), 0.4, 1e-6);
+    params.m_bMXD = true;
+    EXPECT_NEAR(blend(1024, true), 0.25, 1e-6);
+    params.m_bMXD = false;
     params.m_fISOGain = 0.8f;
     EXPECT_NEAR(blend(100, false), 0.25, 1e-6);
     params.m_fISOGain = 1;

@@ -142,9 +142,13 @@ TEST_F(Stage2B, CompositionsAreBrightenedInTheDark) {
         return p = 900;
     }());
     std::ranges::fill(blue, FPixelClassFlt32Mono{900});
-    Zt7Stage2BMain({output, sharpL, colors, colors, colors, blue}, params,
-                   {ratios.data(), exact.data(), weights.data(), weights.data()});
-    EXPECT_EQ(FColorInt(*output.PixelAt(20, 20)), FColorInt(3448));  // 9000 x 0.1 ^ (1 / 2.4)
+    // Those that are treated like a single exposure are not.
+    for (auto [composed, level] : {std::pair{true, 3448}, {false, 900}}) {  // 9000 x 0.1 ^ (1 / 2.4)
+        params.m_bMXD = composed;
+        Zt7Stage2BMain({output, sharpL, colors, colors, colors, blue}, params,
+                       {ratios.data(), exact.data(), weights.data(), weights.data()});
+        EXPECT_EQ(FColorInt(*output.PixelAt(20, 20)), FColorInt(level));
+    }
 
     Picture<FPixelClass48RGB> quick(kHalfCols, kHalfRows);
     Zt7Stage2BMainQuickDis(quick, colors, 9000, true);
