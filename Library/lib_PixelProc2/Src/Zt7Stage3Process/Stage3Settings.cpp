@@ -1,5 +1,7 @@
 #include "Library/lib_PixelProc2/Src/Zt7Stage3Process/Stage3Settings.h"
 
+#include <algorithm>
+
 #include "Library/lib_PixelProc2/Src/Sharpen/Sharpen.h"
 #include "Library/lib_Util/Src/FDebug.h"
 
@@ -39,9 +41,11 @@ std::vector<LCEData> LocalContrastOf(const Params& params, const FRect& active) 
     settings.m_bMultiFrame = params.m_bMXD;
     settings.m_fSaturationLevel = params.m_fSatThreshold;
     settings.m_pCancel = params.m_pCancel;
-    if (!IsNoisy(params)) return {settings};
+    const bool noisy = IsNoisy(params);
+    if (!noisy && params.m_iResidualLevel >= 0) return {settings};
 
-    // Noise would stand out on the finest scales: two means of the surroundings instead, a wide one and a narrow one.
+    // Noise would stand out on the finest scales, and the wavelet only raises contrast: two means of the surroundings
+    // instead, a wide one and a narrow one.
     settings.m_dSharpness = params.m_dSharpness;
     settings.m_dScaleX = params.m_dScaleX;
     settings.m_dScaleY = params.m_dScaleY;
@@ -54,7 +58,7 @@ std::vector<LCEData> LocalContrastOf(const Params& params, const FRect& active) 
     settings.m_Kernel.assign(low ? 7 : 15, 1);
     settings.m_fAmount = 0.2f * level;
     narrow.m_Kernel.assign(low ? 5 : 7, 1);
-    narrow.m_fAmount = level * (params.m_uiFrameCount < 2 ? 0.1f : 0.25f);
+    narrow.m_fAmount = level * (noisy && params.m_uiFrameCount < 2 ? 0.1f : 0.25f);
     return {settings, narrow};
 }
 
@@ -72,7 +76,7 @@ SharpData SharpeningOf(Params params) {
     settings.m_usImageSize = params.m_usImageSize;
     settings.m_bMonochrome = params.m_bMonochrome;
     settings.m_bHalfStrength = params.m_bMXD;
-    settings.m_uiLevel = static_cast<uint32_t>(params.m_iResidualLevel);
+    settings.m_uiLevel = static_cast<uint32_t>(std::max(params.m_iResidualLevel, 0));
     return settings;
 }
 

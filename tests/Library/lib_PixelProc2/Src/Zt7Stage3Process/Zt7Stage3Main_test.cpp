@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdlib>
 #include <cstring>
+#include <tuple>
 
 #include "Library/lib_Util/Src/FException.h"
 #include "tests/kit/Cores.h"
@@ -34,9 +36,9 @@ protected:
         m_Params.m_szOutSize = m_Params.m_szExpectedImageSize = FSize(cols, rows);
         m_Params.crop = FRect(0, 0, cols, rows);
     }
-    void Run() {
+    void Run(double (*scene)(int, int, int) = Slopes) {
         const FRect& crop = m_Params.crop;
-        m_Image = Paint<FPixelClass48RGB>(kCols, kRows, Slopes);
+        m_Image = Paint<FPixelClass48RGB>(kCols, kRows, scene);
         m_Output = Image(crop.GetCols(), crop.GetRows());
         m_OutputRetinex = Map(crop.GetCols(), crop.GetRows());
         const Map retinex = Paint<FPixelClass16SMono>(kCols / 2, kRows / 2, MapOfSlopes), sharpL(kCols, kRows);
@@ -137,6 +139,18 @@ TEST_F(Stage3, SharpnessAndIsoChooseTheWay) {
             m_Params.m_dSharpness = sharpness;
             check();
         }
+}
+
+TEST_F(Stage3, LevelsBelowZeroLowerLocalContrast) {
+    auto spots = [](int x, int y, int) { return 3000.0 + (x / 4 + y / 4) % 2 * 400; };
+    for (auto [level, iso, least, most] : {std::tuple{-3, 1.f, 315, 325}, {-3, 8.f, 315, 365}, {0, 1.f, 400, 500}}) {
+        m_Params.m_iResidualLevel = level;
+        m_Params.m_fISOGain = iso;
+        Run(spots);
+        const int contrast = m_Image.PixelAt(78, 58)->g - m_Image.PixelAt(82, 58)->g;
+        EXPECT_GE(std::abs(contrast), least) << level << ' ' << iso;
+        EXPECT_LE(std::abs(contrast), most) << level << ' ' << iso;
+    }
 }
 
 TEST_F(Stage3, EndsEarlyWhenCancelledAndFailsWithoutMemory) {
