@@ -72,6 +72,7 @@ struct Zt7Stage2ProcParams {
     float m_fOne = 1;
     FPixmapTemplate<FPixelClass8Mono>* m_pSatMap = nullptr;
     const FPixmapTemplate<FPixelClass8Mono>* m_pDREMap = nullptr;
+    const FPixmapTemplate<FPixelClassFlt32Mono>* m_pDivisorMap = nullptr;  // of a composition, for its colour blending
     FRect m_rcInDREMap;  // where the picture lies in it; empty: all over it, a loupe and a zoom at m_rcArea
     const std::atomic<bool>* m_pCancel = nullptr;
     FPixmapTemplate<FPixelClass8Mono>* m_pSatMapIn = nullptr;
@@ -148,8 +149,8 @@ struct Zt7Stage3ProcParams {
     bool m_bZoom = false;
     bool m_bLoupe = false;
     uint32_t m_uiMonoVariant = 1002;
-    uint32_t m_uiFrameCount = 1;  // reduction
-    int32_t m_iResidualLevel = 0;
+    uint32_t m_uiFrameCount = 1;   // reduction
+    int32_t m_iResidualLevel = 0;  // 0 to 6; below, local contrast is lowered
     FSize m_szExpectedImageSize;
     int32_t m_iRotation = 0;  // degrees, a multiple of 90
     FColorFloat m_cfColorMixing;

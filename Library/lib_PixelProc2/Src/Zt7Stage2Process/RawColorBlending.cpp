@@ -1,5 +1,6 @@
 #include "Library/lib_PixelProc2/Src/Zt7Stage2Process/RawColorBlending.h"
 
+#include <algorithm>
 #include <cmath>
 #include <new>
 #include <numbers>
@@ -36,16 +37,29 @@ Float8 LookUp(const TanhLUT& table, Float8 index) {
     return limited < 0 ? -value : value;
 }
 
-}  // namespace
+Float8 Brightest(const Color8& c) { return Max8(Max8(c.r, c.g), c.b); }
 
-TanhLUT MakeTanhLUT(double amplitude, double slope, float scale) {
+// `longest` is the largest amplitude by its slope.
+TanhLUT MakeTanhCurve(double amplitude, double slope, float scale, double longest) {
     TanhLUT table;
-    const double kappa = 0.5 / (scale * (amplitude / slope)) * 0.5;
+    const double kappa = 0.5 / (scale * longest) * 0.5;
     for (int i = 0; i <= kLastShrink; ++i) {
         double phase = kappa * i, fade = phase < std::numbers::pi ? (std::cos(phase) + 1) * 0.5 : 0;
         table[i] = static_cast<float>(std::tanh(slope * i / (amplitude * scale)) * amplitude * fade);
     }
     return table;
+}
+
+}  // namespace
+
+TanhLUT MakeTanhLUT(double amplitude, double slope, float scale) {
+    return MakeTanhCurve(amplitude, slope, scale, amplitude / slope);
+}
+
+std::array<TanhLUT, 3> MakeTanhLUT(const FColorFloat& amplitude, const FColorFloat& slope, float scale) {
+    const double longest = std::max({amplitude.r / slope.r, amplitude.g / slope.g, amplitude.b / slope.b});
+    return {MakeTanhCurve(amplitude.r, slope.r, scale, longest), MakeTanhCurve(amplitude.g, slope.g, scale, longest),
+            MakeTanhCurve(amplitude.b, slope.b, scale, longest)};
 }
 
 RawBlendingTables::RawBlendingTables(const Zt7Stage2ProcParams& params)
@@ -72,16 +86,24 @@ Color8 RawColorBlending::RawBlendColorDQ(const Color8& color) const {
     if (m_eWay == Way::MatrixOnly)
         return m_Matrix *
                ForChannels([&](Float8 v) { return Min8(Max8(v, Float8{}), AllFloat8(m_fMostColor)); }, color);
-    return ForChannels([&](Float8 v) { return v * m_fISOGain / m_fPGAGain; },
-                       m_eWay == Way::GainOnly ? color : Blend(color));
+    return ApplyGain(m_eWay == Way::GainOnly ? color : Blend(color, Brightest(color)));
 }
 
-Color8 RawColorBlending::Blend(const Color8& c) const {
+Color8 RawColorBlending::RawBlendColorDQ(const Color8& color, Float8 divisors) const {
+    if (m_eWay != Way::MatrixOnly) return RawBlendColorDQ(color);
+    return ApplyGain(Blend(color, Brightest(color) / divisors));
+}
+
+Color8 RawColorBlending::ApplyGain(const Color8& color) const {
+    return ForChannels([this](Float8 v) { return v * m_fISOGain / m_fPGAGain; }, color);
+}
+
+Color8 RawColorBlending::Blend(const Color8& c, Float8 brightest) const {
     // Values below 0 are noise. They count by their size for the hue, but would lift the blacks in the picture.
     const Color8 own = m_bKeepsNegative ? c : ForChannels([](Float8 v) { return Max8(v, Float8{}); }, c);
     const Color8 corrected = m_Matrix * own;
 
-    const Float8 bright = Max8(Max8(c.r, c.g), c.b) * m_fBrightness;
+    const Float8 bright = brightest * m_fBrightness;
     const Float8 step = RoundHalfUp8(Min8(Max8(bright - m_fKnee, AllFloat8(1)), AllFloat8(900)));
     if (!Any8(step < 900)) return corrected;
 

@@ -11,6 +11,8 @@ using TanhLUT = std::array<float, 1024>;
 // A curve that follows slope * i / scale for small i, bends to `amplitude` and fades to 0 at the end of the table.
 // Taken off a value, it takes what is small and leaves what is large.
 TanhLUT MakeTanhLUT(double amplitude, double slope, float scale);
+// One for each channel. All fade as the one that bends last.
+std::array<TanhLUT, 3> MakeTanhLUT(const FColorFloat& amplitude, const FColorFloat& slope, float scale);
 
 // What the colour correction of a picture works with, made before it looks at any pixel.
 struct RawBlendingTables {
@@ -37,9 +39,13 @@ public:
     explicit RawColorBlending(const Zt7Stage2ProcParams& params);
 
     Color8 RawBlendColorDQ(const Color8& color) const;
+    // Of a composition, where `divisors` (above 0) tell how much brighter its pixels are than those of a single
+    // exposure: then its colours are blended, too.
+    Color8 RawBlendColorDQ(const Color8& color, Float8 divisors) const;
 
 private:
-    Color8 Blend(const Color8& color) const;
+    Color8 Blend(const Color8& color, Float8 brightest) const;
+    Color8 ApplyGain(const Color8& color) const;
 
     enum class Way { Blend, MatrixOnly, GainOnly };
     Way m_eWay;

@@ -49,17 +49,26 @@ void Run(const Image& target, const Image& source, const Zt7Stage2ProcParams& pa
     timer.Start();
     const HighlightNeutralization highlights(params, profile, FSize(source.GetCols(), source.GetRows()));
     const RawColorBlending blending(params);
-    ForRowBands(rows, threads, [&](int first, int last) {
-        std::vector<int32_t> rebuilt;
-        for (int y = first; y <= last; ++y) {
-            const bool anyRebuilt = highlights.FindRebuilt(y, rebuilt);
-            ForColor8(source.GetRowPtr(y), tempImg.GetRowPtr(y), source.GetCols(), [&](const Color8& color, int x) {
-                const Int8 lanes = anyRebuilt ? LoadInt8(&rebuilt[x]) : Int8{};
-                return ConvertInDoubles(RGB2YUV<Double4>,
-                                        blending.RawBlendColorDQ(highlights.HighlightNeutralize(color, lanes)));
-            });
-        }
-    });
+    const auto convert = [&](const auto& blend) {  // `blend(colours, x, y)`
+        ForRowBands(rows, threads, [&](int first, int last) {
+            std::vector<int32_t> rebuilt;
+            for (int y = first; y <= last; ++y) {
+                const bool anyRebuilt = highlights.FindRebuilt(y, rebuilt);
+                ForColor8(source.GetRowPtr(y), tempImg.GetRowPtr(y), source.GetCols(), [&](const Color8& color, int x) {
+                    const Int8 lanes = anyRebuilt ? LoadInt8(&rebuilt[x]) : Int8{};
+                    return ConvertInDoubles(RGB2YUV<Double4>,
+                                            blend(highlights.HighlightNeutralize(color, lanes), x, y));
+                });
+            }
+        });
+    };
+    if (const auto* divisors = params.m_pDivisorMap) {
+        convert([&](const Color8& color, int x, int y) {
+            return blending.RawBlendColorDQ(color, LoadFloat8(&divisors->GetRowPtr(y)[x].v, divisors->GetCols() - x));
+        });
+    } else {
+        convert([&](const Color8& color, int, int) { return blending.RawBlendColorDQ(color); });
+    }
     FDebugPrintf("RawBlendingColorDQ() Threaded Time: %gs\n", timer.Elapsed());
     if (isCancelled()) return;
 

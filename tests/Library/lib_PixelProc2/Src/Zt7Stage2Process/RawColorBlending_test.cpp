@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 #include "tests/Library/lib_PixelProc2/Src/Zt7Stage2Process/PlainColors.h"
 #include "tests/kit/Pictures.h"
 
@@ -53,4 +55,29 @@ TEST(RawColorBlending, CorrectsStrongColoursInFullAndLeavesDarkGreysAlone) {
     const FColorFloat32 grey = Blend({80, 80, 80}, params);
     for (float channel : {grey.r, grey.g, grey.b}) EXPECT_NEAR(channel, 160, 2);
     EXPECT_EQ(Blend({0, 0, 0}, params), FColorFloat32());
+}
+
+TEST(RawColorBlending, BlendsCompositionsByTheBrightnessOfASingleExposure) {
+    Zt7Stage2ProcParams params = Params();
+    const auto colors = Paint<FPixelClassFlt32RGB>(203, 1, Noise(-60, 900));
+    for (bool composed : {true, false}) {
+        params.m_bHandlerFlag = composed;
+        const RawColorBlending blending(params);
+        for (float divisor : {1.f, 4.f})
+            for (const FColorFloat32 color : colors) {
+                const Color8 result = blending.RawBlendColorDQ(AllColor8(color), AllFloat8(divisor));
+                ASSERT_EQ(FColorFloat32(result.r[3], result.g[3], result.b[3]),
+                          PlainBlend(color, params, composed ? divisor : 0));
+            }
+    }
+}
+
+TEST(RawColorBlending, HasACurveForEachChannel) {
+    const std::array<TanhLUT, 3> curves = MakeTanhLUT(FColorFloat(4, 2, 4), FColorFloat(0.8, 0.8, 0.4), 16);
+    EXPECT_EQ(curves[2], MakeTanhLUT(4, 0.4, 16));  // which bends last
+    for (int i : {0, 1, 40, 400, 1023}) {
+        const double fade = (std::cos(i / 640.0) + 1) / 2;  // a quarter of 1 / (16 x 10)
+        EXPECT_NEAR(curves[0][i], 4 * std::tanh(i / 80.0) * fade, 1e-5) << i;
+        EXPECT_NEAR(curves[1][i], 2 * std::tanh(i / 40.0) * fade, 1e-5) << i;
+    }
 }

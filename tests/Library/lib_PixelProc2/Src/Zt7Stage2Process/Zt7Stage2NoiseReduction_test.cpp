@@ -66,6 +66,23 @@ TEST_F(Stage2, WritesNothingWhenCancelledOrShortOfMemory) {
     EXPECT_FALSE(Equal(target, untouched));
 }
 
+TEST_F(Stage2, BlendsEachPixelOfACompositionByItsDivisor) {
+    params.m_bHandlerFlag = true;
+    auto run = [&](double left, double right) {
+        const auto divisors =
+            Paint<FPixelClassFlt32Mono>(kCols, kRows, [=](int x, int, int) { return x < 20 ? left : right; });
+        params.m_pDivisorMap = &divisors;
+        Picture<FPixelClassFlt32RGB> result(kCols, kRows);
+        Zt7Stage2NoiseReduction(result, source, params, kPellionProfile);
+        return result;
+    };
+    const auto dark = run(100, 100), bright = run(0.01, 0.01), both = run(100, 0.01);
+    for (int x : {0, 10, 16, 23, 30, kCols - 1}) {
+        EXPECT_EQ(both.PixelAt(x, 9)->g, (x < 20 ? dark : bright).PixelAt(x, 9)->g) << x;
+        EXPECT_NE(dark.PixelAt(x, 9)->g, bright.PixelAt(x, 9)->g) << x;
+    }
+}
+
 TEST_F(Stage2, CorrectsAberrationOnceColoursAreDone) {
     static uint32_t reduction;
     // Turns the picture upside down, as a lens does.
