@@ -61,8 +61,9 @@ FRect HalfOf(const FRect& area, int cols, int rows) {
             std::min(area.GetBottom() / 2, rows)};
 }
 
-// A picture of half the size with little noise. What lies farther from `area` than the filters reach is black.
-void MakeSmallPicture(const Picture& image, const Picture& small, const FRect& area, MEM_INFO& memory,
+// A picture of half the size with little noise; a composed one has little already. What lies farther from `area` than
+// the filters reach is black.
+void MakeSmallPicture(const Picture& image, const Picture& small, const FRect& area, bool composed, MEM_INFO& memory,
                       const std::atomic<bool>* cancel) {
     constexpr float kKernel[4][4] = {
         {0, 0.04f, 0.04f, 0}, {0.04f, 0.17f, 0.17f, 0.04f}, {0.04f, 0.17f, 0.17f, 0.04f}, {0, 0.04f, 0.04f, 0}};
@@ -81,6 +82,7 @@ void MakeSmallPicture(const Picture& image, const Picture& small, const FRect& a
     params.m_pScratch = memory.m_pStart;
     params.m_uiScratchSize = memory.m_ullFree;
     params.m_pCancel = cancel;
+    params.m_bMultiFrame = composed;
     Zt7Stage1NoiseReductionQuickDis(quiet, noisy, params);
     SimpleDespeckle(quiet, small, area);
 }
@@ -115,7 +117,7 @@ void MakeRetinexMap(const Map& map, const Picture& image, const FRect& activeAre
     Scratch scratch(memory);
     const Picture small = scratch.CarveMap<FPixelClassFlt32RGB>(cols, rows, kNoMemory);
     const Map half = scratch.CarveMap<FPixelClass16SMono>(cols, rows, kNoMemory);
-    MakeSmallPicture(image, small, area, memory, cancel);
+    MakeSmallPicture(image, small, area, capture.m_dDivisor > 0, memory, cancel);
     FPixelProc2::GenerateRetinexLogGain(PartOf(small, area), PartOf(half, area), capture, memory, cancel);
     RepeatEdge(half, area);
     Enlarge(half, map, memory);

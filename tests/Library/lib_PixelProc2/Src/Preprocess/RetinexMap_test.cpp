@@ -15,10 +15,10 @@ const float* Samples(const Picture<Rgb>& picture, int x, int y) { return &pictur
 
 class RetinexMap : public testing::Test {
 protected:
-    void Make(const Picture<Rgb>& image, const FRect& area) {
+    void Make(const Picture<Rgb>& image, const FRect& area, const FPixelProc2::RetinexCapture& capture = {}) {
         m_Map = Paint<FPixelClass16SMono>(image.GetCols(), image.GetRows(), Flat{12345});
         MEM_INFO memory(m_Block.data(), m_Block.size());
-        MakeRetinexMap(m_Map, image, area, {}, memory, nullptr);
+        MakeRetinexMap(m_Map, image, area, capture, memory, nullptr);
     }
     int At(int x, int y) const { return *m_Map.PixelAt(x, y); }
 
@@ -68,6 +68,19 @@ TEST_F(RetinexMap, IsHigherWhereThePictureIsDarkAndGoesOnBeyondTheActiveArea) {
 
     Make(Paint<Rgb>(301, 201, Flat{100}), {});
     EXPECT_EQ(std::ranges::count(m_Map, 0), 301 * 201);
+}
+
+// Noise is smoothed in single frames only: composing several has done so already.
+TEST_F(RetinexMap, FollowsFineDetailOfComposedPictures) {
+    auto measureDetail = [&](double divisor) {
+        FPixelProc2::RetinexCapture capture;
+        capture.m_dDivisor = divisor;
+        Make(Paint<Rgb>(301, 201, Noise(950, 1050)), {30, 20, 270, 180}, capture);
+        int detail = 0;
+        for (int x = 50; x < 250; x += 2) detail += std::abs(At(x + 2, 100) - At(x, 100));
+        return detail;
+    };
+    EXPECT_GT(measureDetail(1), 2 * measureDetail(0));
 }
 
 TEST_F(RetinexMap, SaysSoWhenMemoryIsShort) {
