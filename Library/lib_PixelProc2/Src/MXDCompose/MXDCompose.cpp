@@ -132,8 +132,9 @@ void Adder<Pixel>::Add(int y) {
         for (int half = 0; half < 2; ++half) {
             Double4 variance{};
             for (size_t c = 0; c < v.size(); ++c) {
-                const Double4 level = ToDouble4(Half8(v[c], half));
-                variance += m_Layer.noise[c].Variance(level > 0 ? level : Double4{});
+                const Float4 level = Half8(Max8(v[c], Float8{}), half);
+                const auto& [c0, c1, c2] = m_Layer.noise[c];
+                variance += c0 + c1 * ToDouble4(level) + c2 * ToDouble4(level * level);  // squared as floats
             }
             weight[half] = 1 / (m_Frame.factor * m_Frame.factor * variance);
             if (brightest)

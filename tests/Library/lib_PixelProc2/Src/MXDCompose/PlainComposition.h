@@ -29,7 +29,8 @@ void Add(const Map& frame, const Map& sum, const FPixmapTemplate<FPixelClassFlt3
             }
             double variance = 0;
             for (int c = 0; c < own.count; ++c) {
-                variance += noise[c].Variance(std::max<double>(own.v[c], 0));
+                const float level = std::max(own.v[c], 0.0f), square = level * level;
+                variance += noise[c].c0 + noise[c].c1 * level + noise[c].c2 * square;
                 lowest = std::min(lowest, own.v[c]);
             }
             double w = 1 / (factor * factor * variance);
