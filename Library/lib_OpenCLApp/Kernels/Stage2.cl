@@ -71,8 +71,8 @@ float ColorShift(float radius, float4 lens, float scale, uchar automatic, float 
 // A channel from between four pixels. Where these lie outside, or nowhere, it stays as it is.
 float ChannelAt(global const float* in, int2 pixel, float2 offset, int4 range, int channel) {
     const float2 from = convert_float2(pixel) + offset;
-    const int cols = get_global_size(0);
-    if (!(from.x >= range.x && from.x < range.z && from.y >= range.y && from.y < range.w))
+    const int cols = get_global_size(0), rows = get_global_size(1);
+    if (!(from.x >= range.x && from.x < min(range.z, cols - 1) && from.y >= range.y && from.y < min(range.w, rows - 1)))
         return in[3 * PixelIndex() + channel];
     const float2 whole = floor(offset), share = offset - whole;
     const int2 first = pixel + convert_int2(whole);

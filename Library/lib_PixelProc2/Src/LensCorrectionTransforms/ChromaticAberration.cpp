@@ -95,7 +95,9 @@ private:
     // loads go one by one.
     void Take(Sample Pixel::*color, const double* factors, int first, int y, int count, Pixel* target) const {
         const FRect& range = m_Plan.m_rcRange;
-        const int left = range.GetLeft(), right = range.GetRight(), top = range.GetTop(), bottom = range.GetBottom();
+        const int lastX = m_Source.GetCols() - 2, lastY = m_Source.GetRows() - 2;  // with a neighbour on either side
+        const int left = range.GetLeft(), right = std::min(range.GetRight(), lastX + 1), top = range.GetTop(),
+                  bottom = std::min(range.GetBottom(), lastY + 1);
         const int line = m_Source.GetBytesPerLine() / static_cast<int>(sizeof(Sample));
         const double dy = y - m_fCenterY;
         int at[kChunk];
@@ -105,7 +107,8 @@ private:
                          fromY = m_fCenterY + factors[i] * dy;
             const bool inside = (fromX >= left) & (fromX < right) & (fromY >= top) & (fromY < bottom);
             const double sureX = inside ? fromX : first + i, sureY = inside ? fromY : y;
-            const int wholeX = static_cast<int>(sureX), wholeY = static_cast<int>(sureY);
+            const int wholeX = std::min(static_cast<int>(sureX), lastX),
+                      wholeY = std::min(static_cast<int>(sureY), lastY);
             shareX[i] = sureX - wholeX;
             shareY[i] = sureY - wholeY;
             at[i] = wholeY * line + wholeX * 3;
@@ -158,14 +161,14 @@ double LargestScale(double corner, double step, const FRect& area) {
     return std::round(((wanted - corner) / step / 1.9124 - 0.1) * 10) / 10;
 }
 
-// Of `range`, the part of a map of that size that has neighbours to the right and below.
+// Of `range`, the part that lies in a map of that size.
 AberrationPlan PlanOf(const CACorrectionData& ca, const FSize& map, const FSize& picture, const FPoint& origin,
                       const FRect& range, float slope = kSlope) {
     AberrationPlan plan = {
         ShiftOf(&FColorFloat::r, ca, slope), ShiftOf(&FColorFloat::b, ca, slope), picture, origin,
-        FRect(std::max(range.GetLeft(), 0), std::max(range.GetTop(), 0), std::min(range.GetRight(), map.GetCols() - 1),
-              std::min(range.GetBottom(), map.GetRows() - 1))};
-    if (picture.GetCols() < 2 || picture.GetRows() < 2) plan.m_rcRange.Empty();
+        FRect(std::max(range.GetLeft(), 0), std::max(range.GetTop(), 0), std::min(range.GetRight(), map.GetCols()),
+              std::min(range.GetBottom(), map.GetRows()))};
+    if (std::min({picture.GetCols(), picture.GetRows(), map.GetCols(), map.GetRows()}) < 2) plan.m_rcRange.Empty();
     return plan;
 }
 
@@ -224,14 +227,16 @@ AberrationPlan PlanCACorrectionZt7(const FSize& size, const Zt7Stage2ProcParams&
     const FRect& area = params.m_rcActiveArea;
     const int divisor = static_cast<int>(std::max(reduction, 1u));
     const FSize picture(area.GetCols() / divisor, area.GetRows() / divisor);
-    const FPoint map =
-        params.m_bLoupe || params.m_bZoom ? FPoint(params.m_rcArea.GetLeft(), params.m_rcArea.GetTop()) : FPoint();
+    const bool isPart = params.m_bLoupe || params.m_bZoom;
+    const FPoint map = isPart ? FPoint(params.m_rcArea.GetLeft(), params.m_rcArea.GetTop()) : FPoint();
     const FPoint origin(map.GetX() - area.GetLeft(), map.GetY() - area.GetTop());
     // A picture that touches the edge of the frame keeps its outermost pixels.
     const int inset = std::max(1 - std::min(area.GetLeft(), area.GetTop()), 0);
-    const FRect range(inset - origin.GetX(), inset - origin.GetY(), picture.GetCols() - inset - origin.GetX(),
-                      picture.GetRows() - inset - origin.GetY());
-    return PlanOf(params.m_CACorrection, size, picture, origin, range);
+    int right = picture.GetCols() - inset - origin.GetX(), bottom = picture.GetRows() - inset - origin.GetY();
+    // Beyond the edge of a part the picture goes on, unseen.
+    if (isPart) right = std::min(right, size.GetCols() - 1), bottom = std::min(bottom, size.GetRows() - 1);
+    return PlanOf(params.m_CACorrection, size, picture, origin,
+                  FRect(inset - origin.GetX(), inset - origin.GetY(), right, bottom));
 }
 
 void CACorrectionTransformZt7(const FPixmapTemplate<FPixelClassFlt32RGB>& target,

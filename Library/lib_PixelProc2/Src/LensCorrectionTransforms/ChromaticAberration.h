@@ -41,7 +41,7 @@ struct AberrationPlan {
     ColorShift m_Red, m_Blue;
     FSize m_szPicture;  // that the lens drew
     FPoint m_Origin;    // the map's first pixel, counted from the picture's
-    FRect m_rcRange;    // the pixels of the map to correct; all have neighbours to the right and below
+    FRect m_rcRange;    // the pixels of the map to correct, and to take colours from
 };
 AberrationPlan PlanCACorrectionZt7(const FSize& size, const Zt7Stage2ProcParams& params, uint32_t reduction);
 

@@ -89,6 +89,8 @@ TEST(GPUStage2, MakesThePictureOfTheProcessor) {
         {"binned, fringes of the lens", kPellionProfile, [](Record& p) { p.m_uiFrames = 2, CorrectFringes(p, true); }},
         {"fringes by hand, hues", kPellionProfile,
          [](Record& p) { CorrectFringes(p, false), p.m_ullCamfileVersion = ProcessVersion(3, 0, 4, 0); }},
+        {"fringes up to the last pixels", kPellionProfile,
+         [](Record& p) { CorrectFringes(p, true), p.m_rcActiveArea = FRect(6, 4, kCols, kRows); }},
         {"loupe", kPellionProfile, [](Record& p) { p.m_bLoupe = true, CorrectFringes(p, true); }},
         {"monochrome", kPellionProfile, [](Record& p) { p.m_bMonochrome = true; }},
         {"composed", kPellionProfile, [](Record& p) { p.m_bHandlerFlag = true; }},

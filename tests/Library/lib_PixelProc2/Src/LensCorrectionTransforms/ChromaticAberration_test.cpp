@@ -33,6 +33,7 @@ TEST(ChromaticAberration, TakesRedAndBlueFromWhereTheLensPutThem) {
     } cases[] = {
         {"frame", {301, 90}, {20, 6, 281, 83}, {}, 1, {261, 77}, 20, 6, {20, 6, 281, 83}},
         {"picture at the edge of the frame", {60, 41}, {0, 0, 60, 41}, {}, 0, {60, 41}, 0, 0, {1, 1, 59, 40}},
+        {"up to the last pixels", {60, 41}, {4, 2, 60, 41}, {}, 1, {56, 39}, 4, 2, {4, 2, 60, 41}},
         {"smaller by its ISO", {60, 41}, {6, 4, 56, 38}, {}, 2, {25, 17}, 6, 4, {6, 4, 31, 21}},
         {"loupe", {70, 50}, {20, 6, 281, 183}, {11, 101, 81, 151}, 1, {261, 177}, 9, -95, {9, 0, 69, 49}},
     };
@@ -115,7 +116,7 @@ TEST(ChromaticAberration, FormsThatNoStageCalls) {
     const FRect area(3, 2, 64, 43);
     const auto source = Paint<FPixelClassFlt32RGB>(70, 50, Noise(0, 1000));
     Picture<FPixelClassFlt32RGB> expected(70, 50), target(70, 50);
-    plain::CorrectAberration(expected, source, ca, {61, 41}, -4, -1, {0, 0, 69, 49});
+    plain::CorrectAberration(expected, source, ca, {61, 41}, -4, -1, {0, 0, 70, 50});
     CACorrectionTransformTiled(target, source, ca, {4, 1}, area);
     for (size_t i = 0; i < target.Count(); ++i) ASSERT_NEAR(target.begin()[i].r, expected.begin()[i].r, 1e-3) << i;
 

@@ -46,7 +46,7 @@ inline void CorrectAberration(const Colors& target, const Colors& source, const 
                 const double xs = (f * u + 1) * (picture.GetCols() - 1) / 2 + left;
                 const double ys = (f * v + 1) * (picture.GetRows() - 1) / 2 + top;
                 const int x0 = static_cast<int>(std::floor(xs)), y0 = static_cast<int>(std::floor(ys));
-                if (!isCorrected(x0, y0)) continue;
+                if (!isCorrected(x0, y0) || x0 + 1 >= source.GetCols() || y0 + 1 >= source.GetRows()) continue;
                 const auto color = [&](int dx, int dy) {
                     const FPixelClassFlt32RGB* p = source.PixelAt(x0 + dx, y0 + dy);
                     return red ? p->r : p->b;
