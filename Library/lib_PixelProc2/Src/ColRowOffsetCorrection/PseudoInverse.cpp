@@ -206,6 +206,9 @@ int dsvdc(Matrix& x, std::vector<double>& s, Matrix& u, Matrix& v) {
 }  // namespace
 
 std::optional<SingularValues> svd_truncated_u(Matrix matrix) {
+    constexpr double kTooLarge = 1e150;  // its square still is a number
+    if (!std::ranges::all_of(matrix.values, [](double value) { return std::fabs(value) < kTooLarge; }))
+        return std::nullopt;
     const int cols = matrix.cols;
     SingularValues values = {{matrix.rows, cols}, std::vector<double>(static_cast<size_t>(cols)), {cols, cols}};
     if (dsvdc(matrix, values.s, values.u, values.v) != 0) return std::nullopt;

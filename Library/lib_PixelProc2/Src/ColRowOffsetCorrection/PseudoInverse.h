@@ -25,7 +25,7 @@ struct SingularValues {
     Matrix v;
 };
 
-// For matrices with no fewer rows than columns; nothing if it doesn't converge.
+// For matrices with no fewer rows than columns; nothing if it doesn't converge, or if a value is no number or immense.
 std::optional<SingularValues> svd_truncated_u(Matrix matrix);
 
 // It has the rows of the matrix for columns. Singular values up to 0.0001 count as 0.

@@ -25,7 +25,7 @@ void Zt7CreateEdgeMap(const FPixmapTemplate<FPixelClassFlt32Mono>& map,
         for (int y = first; y <= last; ++y) {
             FPixelClassFlt32Mono* to = map.GetRowPtr(y);
             std::fill_n(to, cols, FPixelClassFlt32Mono{0});
-            if (y < radius || y > rows - radius) continue;
+            if (radius == 0 || y < radius || y > rows - radius) continue;
             const int down = std::min(radius, rows - 1 - y), end = cols - radius - 1;
             for (int x = radius; x < end; x += 8) {
                 const float *r = planes.Row(0, y) + x, *g = planes.Row(1, y) + x, *b = planes.Row(2, y) + x;

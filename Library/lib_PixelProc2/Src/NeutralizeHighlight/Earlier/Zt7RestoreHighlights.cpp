@@ -44,8 +44,8 @@ FColorFloat GetChroma(const FColorFloat32& color) {
 
 HighlightEstimates CalcHPParam(const FPixmapTemplate<FPixelClass24RGB>& clipped, const SpecialPixInfo& grid, int x,
                                int y, float& leastWeight) {
-    // The steps are exchanged: columns count in those of the grid's rows.
-    const int stepX = static_cast<int>(grid.stepY), stepY = grid.stepX;
+    // The steps are exchanged: columns count in those of the grid's rows. An empty record has none.
+    const int stepX = std::max(static_cast<int>(grid.stepY), 1), stepY = std::max(grid.stepX, 1);
     const int left = x / stepX * stepX, right = (x + stepX - 1) / stepX * stepX;
     const int above = y / stepY * stepY, below = (y + stepY - 1) / stepY * stepY;
     HighlightEstimates estimates;

@@ -69,8 +69,12 @@ TEST(PseudoInverse, TakesAMatrixBack) {
             for (int j = 0; j < 40; ++j) sum += inverse->At(i, j) * matrix.At(j, k);
             EXPECT_NEAR(sum, i == k && i != 1, 1e-12);
         }
-    matrix.At(2, 2) = NAN;
-    EXPECT_FALSE(CalculatePseudoInv(matrix));
+    for (const double broken : {static_cast<double>(NAN), static_cast<double>(INFINITY), 1e308})
+        for (int i = 0; i < 9; ++i) {
+            Matrix small{3, 3, {1, 2, 3, 4, 5, 6, 7, 8, 0}};
+            small.values[static_cast<size_t>(i)] = broken;
+            EXPECT_FALSE(CalculatePseudoInv(small)) << broken << " at " << i;
+        }
 }
 
 }  // namespace

@@ -10,11 +10,11 @@ using Plane = Picture<FPixelClassFlt32Mono>;
 
 TEST(LocalMean, EdgeMapCountsWhatDiffersByMoreThanNoise) {
     const auto noise = FPixelProc2::kChromaNoise * 4.0;
-    for (auto [cols, rows, window] : {std::tuple{40, 90, 11}, {9, 14, 5}, {8, 8, 11}}) {
+    for (auto [cols, rows, window] : {std::tuple{40, 90, 11}, {9, 14, 5}, {8, 8, 11}, {9, 5, 1}}) {
         const ColorPicture picture = Scene(cols, rows, 25);
         const int radius = window / 2;
         Plane expected(cols, rows), map = Paint<FPixelClassFlt32Mono>(cols, rows, Flat{7});
-        for (int y = radius; y <= rows - radius && y < rows; ++y)
+        for (int y = radius; y <= rows - radius && y < rows && radius > 0; ++y)
             for (int x = radius; x <= cols - radius - 2; ++x) {
                 const Rgb own = *picture.PixelAt(x, y);
                 auto differs = [](float a, float b, const FPixelProc2::NoiseModelOf<double>& model) {

@@ -62,11 +62,11 @@ TEST(Zt7RestoreHighlights, EstimatesClippedChannels) {
 TEST(Zt7RestoreHighlights, WorksAroundClippedPixels) {
     SpecialPixInfo grid;
     grid.Set(0, 2, 16, 4, 0, 0);
-    for (int size : {43, 60}) {
+    for (auto& [size, pixels] : {std::pair(43, grid), {60, grid}, {60, SpecialPixInfo()}}) {
         auto image = Paint<FPixelClassFlt32RGB>(size, size, Flat{5000});
         Picture<FPixelClass8Mono> saturated(size, size);
         for (int x : {3, 25}) image.PixelAt(x, 25)->r = 15000;
-        Zt7RestoreHighlights(image, saturated, {2, 1, 1}, grid);
+        Zt7RestoreHighlights(image, saturated, {2, 1, 1}, pixels);
         EXPECT_EQ(std::accumulate(saturated.begin(), saturated.end(), 0), 2);
         EXPECT_EQ(image.PixelAt(3, 25)->r, 15000);
         EXPECT_EQ(image.PixelAt(25, 25)->r == 15000, size == 43);
