@@ -85,6 +85,11 @@ double EffectiveRayAngle(double chief, double lowest, double highest, float fsto
 }
 
 Gains InterpolateSpatialGainTables(const FCamdata& data, float fstop, float chiefRayAngle) {
+    constexpr char kMark[] = "SpatialGainsProps_1.4_30";  // of data that has such grids
+    FPropList mark(nullptr, kMark);
+    data.ReadPropList(kMark, &mark);
+    if (!mark.GetPropPairs()) return {};
+
     double middle = EffectiveRayAngle(8.78, -2.36, 24.71, fstop);
     double position = chiefRayAngle / 180 * (std::numbers::pi / middle);  // 1: as the lens in the middle
     bool wide = position < 1 || fstop < 2;

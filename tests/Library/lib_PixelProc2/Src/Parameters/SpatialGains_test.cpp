@@ -98,6 +98,14 @@ TEST(SpatialGains, AreWholeOrMissing) {
     EXPECT_FALSE(build(2, [](Calibration& camera) {
         camera.Put<uint16_t>("SpatialGainsProps_0_INFCodes", {1, 2}, {0, 0});
     }));
+
+    for (const bool marked : {false, true}) {  // by a list that isn't used here
+        Calibration camera;
+        camera.Put<float>("ChiefRayAngle", {12});
+        for (const char* list : {"2.8_50", "8.0_50", "2.8_85", "8.0_85", marked ? "1.4_30" : "1.4_85"})
+            PutGains(camera, std::string("SpatialGainsProps_") + list, 1);
+        EXPECT_EQ(GenerateSpatialGainTables(camera, 4).has_value(), marked);
+    }
 }
 
 }  // namespace
