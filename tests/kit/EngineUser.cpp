@@ -86,7 +86,7 @@ void EngineUser::SendOnly(std::initializer_list<EAdjustmentParameters> fields) {
 }
 
 void EngineUser::SetISO(float iso) {
-    camera.calibration.Matrix<float>("CaptureISO", {1}, {iso});
+    camera.captureISO = iso;
     const std::vector<uint8_t> data = camera.CalibrationData();
     std::fill(std::copy(data.begin(), data.end(), calibration.begin()), calibration.end(), uint8_t{0});
 }
