@@ -110,8 +110,9 @@ static float Mean(float a, float b) {
 }
 
 // Only marked pixels are written and only unmarked ones read beside them, so all may happen in place and in any order.
-void NewBloomingCorr(Image& image, const ClipMap& bloom) {
+void NewBloomingCorr(Image& image, const ClipMap& clipMap, const ClipMap& bloom) {
     const int cols = image.GetCols(), rows = image.GetRows();
+    auto isFalse = [&](int x, int y) { return (Row(clipMap, y)[x] & kFalseColor) != 0; };
     ForRowBands(static_cast<uint32_t>(rows), NumSysCores(), [&](int first, int last) {
         // Of each column the unmarked rows around the marked ones that it is in.
         std::vector<int> above(static_cast<size_t>(cols)), below(static_cast<size_t>(cols));
@@ -123,6 +124,7 @@ void NewBloomingCorr(Image& image, const ClipMap& bloom) {
                 while (end < cols && marks[end]) ++end;
                 Gap along;
                 if (x > 0 && end < cols) along = {image.PixelAt(x - 1, y), image.PixelAt(end, y), end - x + 1};
+                const bool isFalseAlong = along.length > 0 && (isFalse(x - 1, y) || isFalse(end, y));
                 for (int i = x; i < end; ++i) {
                     if (y == first || !Row(bloom, y - 1)[i]) {
                         for (above[i] = y - 1; above[i] >= 0 && Row(bloom, above[i])[i];) --above[i];
@@ -132,6 +134,7 @@ void NewBloomingCorr(Image& image, const ClipMap& bloom) {
                     if (above[i] >= 0 && below[i] < rows) {
                         down = {image.PixelAt(i, above[i]), image.PixelAt(i, below[i]), below[i] - above[i]};
                     }
+                    if (isFalseAlong || (down.length > 0 && (isFalse(i, above[i]) || isFalse(i, below[i])))) continue;
                     FPixelClassFlt32RGB& pixel = *image.PixelAt(i, y);
                     const FColorFloat32 h = Fill(pixel, along, i - x + 1, 0), v = Fill(pixel, down, y - above[i], 5);
                     pixel = FColorFloat32(Mean(h.r, v.r), Mean(h.g, v.g), Mean(h.b, v.b));

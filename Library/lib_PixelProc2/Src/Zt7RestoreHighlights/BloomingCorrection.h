@@ -11,6 +11,7 @@ struct stNewhighlightData;
 // The bits of a clip map.
 inline constexpr uint8_t kGreenClips = 1;  // or nearly so
 inline constexpr uint8_t kClips = 2;       // some channel
+inline constexpr uint8_t kFalseColor = 4;  // some channels are cut off and others not
 
 // Writes the saturation map (see HighlightRestoration.h) and, unless it is null, marks by 1 in `bloom` what
 // NewBloomingCorr has to replace: dark colours along the border of clipped areas, and coloured pixels beside a much
@@ -20,5 +21,6 @@ void PreBloomingCorr(const FPixmapTemplate<FPixelClassFlt32RGB>& image,
                      FPixmapTemplate<FPixelClass8Mono>& saturationMap, const FPixmapTemplate<FPixelClass8Mono>* bloom);
 
 // Each marked pixel gets the colour between the nearest unmarked ones of its row and of its column, at its own
-// brightness.
-void NewBloomingCorr(FPixmapTemplate<FPixelClassFlt32RGB>& image, const FPixmapTemplate<FPixelClass8Mono>& bloom);
+// brightness. Where one of these is false, it keeps its own colour: overexposed yellow would get a magenta rim.
+void NewBloomingCorr(FPixmapTemplate<FPixelClassFlt32RGB>& image, const FPixmapTemplate<FPixelClass8Mono>& clipMap,
+                     const FPixmapTemplate<FPixelClass8Mono>& bloom);

@@ -56,8 +56,10 @@ void LimitAndBalance(Image& image, const Levels& levels, const FColorFloat32& ga
         pixel =
             FColorFloat32(std::min(limit.r, pixel.r), std::min(limit.g, pixel.g), std::min(limit.b, pixel.b)) * gain;
         const int clipped = (pixel.r >= clip.r) + (pixel.g >= clip.g) + (pixel.b >= clip.b);
-        if (clipped >= greyFrom) pixel = grey;
-        return static_cast<uint8_t>((greenClips ? kGreenClips : 0) | (clipped ? kClips : 0));
+        const bool isGrey = clipped >= greyFrom;
+        if (isGrey) pixel = grey;
+        return static_cast<uint8_t>((greenClips ? kGreenClips : 0) | (clipped ? kClips : 0) |
+                                    (clipped && !isGrey ? kFalseColor : 0));
     };
     // Below this nothing clips.
     const EightColors gains(gain), low(FColorFloat32(limit.r, std::min(limit.g, nearGreenClip), limit.b) * 0.999);
@@ -146,7 +148,7 @@ void Zt7KestaHighlightRestoration2(Image& image, const stNewhighlightData& given
             std::fill_n(dreMap->GetRowPtr(y), dreMap->GetCols(), FPixelClass8Mono{0});
     }
     PreBloomingCorr(image, clipMap, capture, saturationMap, correctsBlooming ? &bloom : nullptr);
-    if (correctsBlooming) NewBloomingCorr(image, bloom);
+    if (correctsBlooming) NewBloomingCorr(image, clipMap, bloom);
     NewNeutralizationKESTA_Pre(image, capture, correctsBlooming && !levels.extended);
     if (!usesHighlightPixels) return;
 

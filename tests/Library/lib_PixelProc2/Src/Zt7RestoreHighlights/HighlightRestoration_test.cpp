@@ -28,14 +28,17 @@ Image Lights(int cols, int rows, uint64_t seed) {
 
 float* Channels(FPixelClassFlt32RGB& pixel) { return &pixel.r; }
 
-// Fills the marked pixels between two others in a line of pixels.
-void FillLine(const std::vector<FPixelClassFlt32RGB*>& line, const std::vector<bool>& marked) {
+constexpr float kWhole = 0, kMarked = 1, kFalse = 2;
+
+// Fills the marked pixels between two others in a line of pixels; with no number where one of them is false.
+void FillLine(const std::vector<FPixelClassFlt32RGB*>& line, const std::vector<float>& marks) {
     int before = -1;
     for (int i = 0; i < static_cast<int>(line.size()); ++i) {
-        if (marked[i]) continue;
+        if (marks[i] == kMarked) continue;
         for (int k = before + 1; k < i && before >= 0; ++k)
             for (int c = 0; c < 3; ++c) {
-                const float from = Channels(*line[before])[c], to = Channels(*line[i])[c];
+                const bool isFalse = marks[before] == kFalse || marks[i] == kFalse;
+                const float from = isFalse ? NAN : Channels(*line[before])[c], to = Channels(*line[i])[c];
                 Channels(*line[k])[c] =
                     from + (to - from) * static_cast<float>(k - before) / static_cast<float>(i - before);
             }
@@ -60,11 +63,11 @@ void CorrectBlooming(Image& image, const Mask& marks) {
     auto fill = [&](Image& target, int lines, int length, auto place) {
         for (int i = 0; i < lines; ++i) {
             std::vector<FPixelClassFlt32RGB*> line;
-            std::vector<bool> marked;
+            std::vector<float> marked;
             for (int k = 0; k < length; ++k) {
                 const FPoint at = place(i, k);
                 line.push_back(target.PixelAt(at.GetX(), at.GetY()));
-                marked.push_back(*marks.PixelAt(at.GetX(), at.GetY()) != 0);
+                marked.push_back(*marks.PixelAt(at.GetX(), at.GetY()));
             }
             FillLine(line, marked);
         }
@@ -74,9 +77,9 @@ void CorrectBlooming(Image& image, const Mask& marks) {
     MatchBrightness(along, image, 0);
     MatchBrightness(down, image, 5);
     for (size_t i = 0; i < image.Count(); ++i)
-        for (int c = 0; c < 3 && marks.begin()[i] != 0; ++c) {
+        for (int c = 0; c < 3 && marks.begin()[i] == kMarked; ++c) {
             const float h = Channels(along.begin()[i])[c], v = Channels(down.begin()[i])[c];
-            Channels(image.begin()[i])[c] = std::sqrt((h * h + v * v) * 0.5f);
+            if (!std::isnan(h + v)) Channels(image.begin()[i])[c] = std::sqrt((h * h + v * v) * 0.5f);
         }
 }
 
@@ -91,7 +94,7 @@ void Restore(Image& image, const stNewhighlightData& capture, int greyFrom, bool
         return all;
     };
 
-    Mask green(cols, rows), spread(cols, rows), clips(cols, rows), marks(cols, rows);
+    Mask green(cols, rows), spread(cols, rows), clips(cols, rows), marks(cols, rows), partly(cols, rows);
     for (size_t i = 0; i < image.Count(); ++i) green.begin()[i] = image.begin()[i].g >= 13000 / g * gain.g;
     const float kernel[25] = {0, 0, 0, 0, 0, 0, .25f, 1, .25f, 0, 0, 1, 1, 1, 0, 0, .25f, 1, .25f, 0};
     FImageProcFilters::QelConvFilter(&spread, &green, 5, kernel, 1);
@@ -102,6 +105,7 @@ void Restore(Image& image, const stNewhighlightData& capture, int greyFrom, bool
         const int clipped = (p.r >= clip.r) + (p.g >= clip.g) + (p.b >= clip.b);
         if (clipped >= greyFrom) p = Median3(clip.r, clip.g, clip.b);
         clips.begin()[i] = clipped > 0;
+        partly.begin()[i] = clipped > 0 && clipped < greyFrom;
     }
 
     const FRect& area = capture.activeArea;
@@ -121,7 +125,7 @@ void Restore(Image& image, const stNewhighlightData& capture, int greyFrom, bool
                 for (auto [i, j] : near)
                     marked |= *green.PixelAt(i, j) == 1 && (image.PixelAt(i, j)->g - p.g) / gain.g > 9000 / g;
             }
-            *marks.PixelAt(x, y) = marked;
+            *marks.PixelAt(x, y) = marked ? kMarked : *partly.PixelAt(x, y) != 0 ? kFalse : kWhole;
         }
     if (corrects) CorrectBlooming(image, marks);
 
@@ -179,6 +183,26 @@ TEST_F(HighlightRestoration, EqualsTheStepsOneByOne) {
                 ASSERT_EQ(map.begin()[i], expectedMap.begin()[i]) << i;
             }
         }
+}
+
+// What is left of a light that clips in some channels looks magenta, if it was yellow. Only grey ones lend their
+// colour.
+TEST_F(HighlightRestoration, OverexposedYellowKeepsItsOwnRim) {
+    const struct {
+        FColorFloat32 light;
+        bool keeps;
+    } cases[] = {{{20000, 20000, 8000}, true}, {{8000, 20000, 8000}, true}, {{20000, 20000, 14500}, false}};
+    for (const auto& [light, keeps] : cases) {
+        Image image = Paint<FPixelClassFlt32RGB>(30, 30, Flat{300});
+        for (int y = 10; y < 20; ++y)
+            for (int x = 10; x < 20; ++x) *image.PixelAt(x, y) = light;
+        const FColorFloat32 rim = light * 0.5;
+        for (int i = 10; i < 20; ++i) *image.PixelAt(9, i) = *image.PixelAt(i, 9) = rim;
+        ByteMap saturation(30, 30);
+        Run(image, Capture({1, 1, 29, 29}), kPellionProfile, saturation);
+        for (auto [x, y] : {std::pair(9, 15), {15, 9}})
+            EXPECT_EQ(std::abs(image.PixelAt(x, y)->g - rim.g) < 1, keeps) << light.r << " " << light.b << ", " << x;
+    }
 }
 
 TEST_F(HighlightRestoration, ADigitalGainLeavesRoomAboveTheLimit) {
