@@ -1,7 +1,6 @@
 #include "platform/document/SaveDocument.h"
 
 #include <tiffio.h>
-#include <unistd.h>
 
 #include <algorithm>
 #include <cstring>
@@ -9,6 +8,7 @@
 #include <memory>
 #include <stdexcept>
 
+#include "Library/lib_FileIO/Src/UnfinishedFile.h"
 #include "platform/document/ExifBlock.h"
 
 namespace {
@@ -136,23 +136,30 @@ void WriteExif(TIFF* tiff, std::span<const uint8_t> exif) {
     if (!written) throw std::runtime_error("what is known of the capture could not be added");
 }
 
+// Gives the file the first name that is free.
+std::string MoveToNewName(UnfinishedFile& file, const fs::path& path) {
+    fs::path name = path;
+    for (int i = 2;; ++i) {
+        const std::error_code error = file.MoveTo(name);
+        if (!error) return name;
+        if (error != std::errc::file_exists) throw std::runtime_error(error.message());
+        name.replace_filename(path.stem().string() + "-" + std::to_string(i) + path.extension().string());
+    }
+}
+
 }  // namespace
 
-void SaveDocument(const Document& document, const std::string& path) {
-    const std::string unfinished = path + "." + std::to_string(getpid()) + ".part";
-    try {
-        TIFFSetWarningHandler(nullptr);
-        TIFFSetErrorHandler(nullptr);
-        std::unique_ptr<TIFF, void (*)(TIFF*)> tiff(TIFFOpen(unfinished.c_str(), "w"), TIFFClose);
-        if (!tiff) throw std::runtime_error("the folder cannot be written to");
-        WritePixels(tiff.get(), document);
-        if (!document.exif.empty()) WriteExif(tiff.get(), document.exif);
-        if (!TIFFFlush(tiff.get())) throw std::runtime_error("the disk is full");
-        tiff.reset();
-        fs::rename(unfinished, path);
-    } catch (const std::runtime_error& error) {
-        std::error_code ignored;
-        fs::remove(unfinished, ignored);
-        throw std::runtime_error(path + " cannot be written: " + error.what());
-    }
+std::string SaveDocument(const Document& document, const std::string& path) try {
+    UnfinishedFile file(fs::path(path).parent_path());
+    TIFFSetWarningHandler(nullptr);
+    TIFFSetErrorHandler(nullptr);
+    std::unique_ptr<TIFF, void (*)(TIFF*)> tiff(TIFFOpen(file.Path().c_str(), "w"), TIFFClose);
+    if (!tiff) throw std::runtime_error("the folder cannot be written to");
+    WritePixels(tiff.get(), document);
+    if (!document.exif.empty()) WriteExif(tiff.get(), document.exif);
+    if (!TIFFFlush(tiff.get())) throw std::runtime_error("the disk is full");
+    tiff.reset();
+    return MoveToNewName(file, path);
+} catch (const std::runtime_error& error) {
+    throw std::runtime_error(path + " cannot be written: " + error.what());
 }

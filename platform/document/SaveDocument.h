@@ -14,5 +14,6 @@ struct Document {
     std::span<const uint8_t> exif;  // EXIF block from its TIFF header on; may be empty, and is not trusted
 };
 
-// Writes it as a 16-bit TIFF, whole or not at all. Throws std::runtime_error with a sentence when it cannot.
-void SaveDocument(const Document& document, const std::string& path);
+// Writes it as a 16-bit TIFF, whole or not at all, and answers its path. Nothing is replaced: where photo.tif is taken
+// it becomes photo-2.tif. Throws std::runtime_error with a sentence when it cannot.
+std::string SaveDocument(const Document& document, const std::string& path);

@@ -10,6 +10,7 @@
 #include <optional>
 #include <stdexcept>
 
+#include "Library/lib_FileIO/Src/InUseLock.h"
 #include "VRF_ReadLib/cross/CameraCodes.h"
 #include "VRF_ReadLib/cross/DialogFacts.h"
 #include "VRF_ReadLib/cross/ImageProcess.h"
@@ -40,22 +41,34 @@ struct Options {
     std::optional<float> fillLight;
 };
 
-// A folder of its own for what lives as long as the program.
+// A folder of its own for what lives as long as the program. Those of killed ones go when the next one is made.
 class WorkFolder {
 public:
     WorkFolder() {
-        std::string name = fs::temp_directory_path() / "develop-XXXXXX";
-        if (!mkdtemp(name.data())) throw std::runtime_error("no temporary folder can be made");
-        path = name;
+        const fs::path place = fs::temp_directory_path();
+        SweepUnused(place, "vrf-develop-??????", Remove);
+        do {
+            path = place / "vrf-develop-XXXXXX";
+            if (!mkdtemp(path.data())) throw std::runtime_error("no temporary folder can be made");
+        } while (!m_lock.Take(path));
     }
-    ~WorkFolder() {
-        std::error_code ignored;
-        fs::remove_all(path, ignored);
-    }
+    ~WorkFolder() { Remove(path); }
     WorkFolder(const WorkFolder&) = delete;
     WorkFolder& operator=(const WorkFolder&) = delete;
 
-    fs::path path;
+    std::string Picture() const { return path + "/lake.vrf"; }
+    std::string Spill() const { return path + "/spill"; }
+
+private:
+    // With what we put there, and nothing else.
+    static void Remove(const std::string& folder) {
+        std::error_code ignored;
+        for (const char* name : {"/lake.vrf", "/spill"}) fs::remove_all(folder + name, ignored);
+        fs::remove(folder, ignored);
+    }
+
+    std::string path;
+    InUseLock m_lock;
 };
 
 Options Read(int count, char** arguments) {
@@ -122,17 +135,9 @@ Document DocumentOf(const ImageProcess& driver) {
     return {width, driver.developedHeight, readRow, {}, driver.file().exif};
 }
 
-// photo.tif, or photo-2.tif where that stands already: somebody may have worked on it.
-std::string NewName(const std::string& stem) {
-    std::string name = stem + ".tif";
-    for (int i = 2; fs::exists(name); ++i) name = stem + "-" + std::to_string(i) + ".tif";
-    return name;
-}
-
-void Save(const Document& document, const std::string& stem) {
-    const std::string name = NewName(stem);
-    SaveDocument(document, name);
-    std::printf("%s, %u x %u pixels\n", fs::absolute(name).c_str(), document.width, document.height);
+void Save(const Document& document, const fs::path& photo) {
+    const std::string path = SaveDocument(document, photo.stem().string() + ".tif");
+    std::printf("%s, %u x %u pixels\n", fs::absolute(path).c_str(), document.width, document.height);
 }
 
 std::string ProductFolder() { return fs::canonical("/proc/self/exe").parent_path().parent_path() / "product/"; }
@@ -154,7 +159,7 @@ int Import() {
     ImportHost host(ProductFolder() + "vrf_import_plugin.dylib");
     std::vector<ImportedDocument> documents;
     const int16_t answer = host.Import(documents);
-    for (const ImportedDocument& imported : documents) Save(DocumentOf(imported), fs::path(imported.name).stem());
+    for (const ImportedDocument& imported : documents) Save(DocumentOf(imported), imported.name);
     // Who cancels knows it, and the plug-in tells its other reasons itself.
     if (answer != 0 && answer != HostCancelled) throw std::runtime_error("the import has failed");
     return answer == 0 ? 0 : 1;
@@ -163,12 +168,12 @@ int Import() {
 void Run(Options options) {
     const WorkFolder folder;
     if (options.file.empty()) {
-        options.file = folder.path / "lake.vrf";
+        options.file = folder.Picture();
         TakePicture(options.file);
     }
     const std::string products = ProductFolder();
     ImageProcess driver;
-    if (driver.initDll(folder.path / "spill", products)) throw std::runtime_error("the engines cannot be started");
+    if (driver.initDll(folder.Spill(), products)) throw std::runtime_error("the engines cannot be started");
     if (const int answer = driver.setFile(options.file))
         throw std::runtime_error(options.file + " cannot be opened: " + WhyNot(answer));
     driver.progress = ShowProgress;
@@ -181,7 +186,7 @@ void Run(Options options) {
     Document document = DocumentOf(driver);
     const std::vector<uint8_t> profile = ReadColorProfile(getColorSpaceFromTag(driver.file()) == 2, products);
     document.profile = profile;
-    Save(document, fs::path(options.file).stem());
+    Save(document, options.file);
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <future>
 #include <memory>
 
 #include "platform/document/ColorProfile.h"
@@ -37,9 +38,9 @@ TEST(SaveDocument, OtherProgramsReadPixelsProfileAndCapture) {
         const auto readRow = [](uint32_t row, uint16_t* samples) {
             for (uint32_t i = 0; i < 9; ++i) samples[i] = static_cast<uint16_t>(3600 * (9 * row + i));
         };
-        SaveDocument({3, 2, readRow, profile, exif}, folder.Path("a.tif"));
+        const std::string path = SaveDocument({3, 2, readRow, profile, exif}, folder.Path("a.tif"));
 
-        std::unique_ptr<TIFF, void (*)(TIFF*)> tiff(TIFFOpen(folder.Path("a.tif").c_str(), "r"), TIFFClose);
+        std::unique_ptr<TIFF, void (*)(TIFF*)> tiff(TIFFOpen(path.c_str(), "r"), TIFFClose);
         ASSERT_TRUE(tiff);
         uint16_t row[9];
         ASSERT_EQ(TIFFReadScanline(tiff.get(), row, 0), 1);
@@ -63,12 +64,32 @@ TEST(SaveDocument, OtherProgramsReadPixelsProfileAndCapture) {
 
 TEST(SaveDocument, LeavesNothingHalfWritten) {
     const TempFolder folder;
-    const Document document{2, 1, kBlack, {}, {}};
-    EXPECT_THROW(SaveDocument(document, folder.Path("missing/a.tif")), std::runtime_error);
+    EXPECT_THROW(SaveDocument({2, 1, kBlack, {}, {}}, folder.Path("missing/a.tif")), std::runtime_error);
+    const auto fail = [](uint32_t, uint16_t*) { throw std::runtime_error("no pixels"); };
+    EXPECT_THROW(SaveDocument({2, 1, fail, {}, {}}, folder.Path("a.tif")), std::runtime_error);
+    EXPECT_TRUE(fs::is_empty(folder.Path()));
+}
+
+// As several programs do that develop files of one name.
+TEST(SaveDocument, KeepsEveryPictureOfAName) {
+    const TempFolder folder;
     std::ofstream(folder.Path("a.tif")) << "old";
-    fs::create_directory(folder.Path("b.tif"));  // in the way of the finished file
-    EXPECT_THROW(SaveDocument(document, folder.Path("b.tif")), std::runtime_error);
-    EXPECT_EQ(std::distance(fs::directory_iterator(folder.Path()), fs::directory_iterator()), 2);
+    std::vector<std::future<std::string>> pictures;
+    for (uint16_t i = 0; i < 30; ++i) {
+        pictures.push_back(std::async(std::launch::async, [&folder, i] {
+            return SaveDocument({1, 1, [i](uint32_t, uint16_t* samples) { samples[0] = i; }, {}, {}},
+                                folder.Path("a.tif"));
+        }));
+    }
+    for (uint16_t i = 0; i < 30; ++i) {
+        std::unique_ptr<TIFF, void (*)(TIFF*)> tiff(TIFFOpen(pictures[i].get().c_str(), "r"), TIFFClose);
+        uint16_t samples[3] = {};
+        ASSERT_TRUE(tiff);
+        EXPECT_EQ(TIFFReadScanline(tiff.get(), samples, 0), 1);
+        EXPECT_EQ(samples[0], i);
+    }
+    EXPECT_EQ(fs::file_size(folder.Path("a.tif")), 3u);
+    EXPECT_TRUE(fs::exists(folder.Path("a-31.tif")));
 }
 
 // A block is whatever the file says: all that is cut off or bent must be read without harm.

@@ -1,0 +1,48 @@
+#include "Library/lib_FileIO/Src/InUseLock.h"
+
+#include <fcntl.h>
+#include <fnmatch.h>
+#include <sys/file.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <filesystem>
+
+namespace fs = std::filesystem;
+
+static int Open(const std::string& path) { return open(path.c_str(), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC); }
+
+bool InUseLock::Take(const std::string& path) {
+    Release();
+    m_iFile = Open(path);
+    std::error_code error;
+    if (m_iFile >= 0 && (flock(m_iFile, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK) && fs::exists(path, error)) {
+        return true;
+    }
+    Release();
+    return false;
+}
+
+void InUseLock::Release() {
+    if (m_iFile >= 0) close(m_iFile);
+    m_iFile = -1;
+}
+
+bool ForEntries(const std::string& folder, const char* pattern, const UsePath& use) {
+    std::error_code error;
+    fs::directory_iterator entry(folder, error);
+    if (error) return false;
+    for (; !error && entry != fs::directory_iterator(); entry.increment(error)) {
+        if (fnmatch(pattern, entry->path().filename().c_str(), 0) == 0) use(entry->path());
+    }
+    return true;
+}
+
+bool SweepUnused(const std::string& folder, const char* pattern, const UsePath& remove) {
+    return ForEntries(folder, pattern, [&](const std::string& path) {
+        const int file = Open(path);
+        if (file < 0) return;
+        if (flock(file, LOCK_EX | LOCK_NB) == 0) remove(path);
+        close(file);
+    });
+}

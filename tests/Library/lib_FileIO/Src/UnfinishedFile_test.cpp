@@ -1,0 +1,44 @@
+#include "Library/lib_FileIO/Src/UnfinishedFile.h"
+
+#include <gmock/gmock.h>
+
+#include <fstream>
+#include <optional>
+
+#include "tests/kit/TempFolder.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+
+std::vector<std::string> Names(const TempFolder& folder) {
+    std::vector<std::string> names;
+    for (const auto& entry : fs::directory_iterator(folder.Path())) names.push_back(entry.path().filename());
+    return names;
+}
+
+TEST(UnfinishedFile, LeavesAloneWhatIsAnothers) {
+    const TempFolder folder;
+    for (const char* name : {"vrf-4000000-0.part", "a.tif", "a.tif.part", "vrf-a.part"}) {
+        std::ofstream(folder.Path(name)) << name;
+    }
+    std::optional<UnfinishedFile> first(folder.Path()), second(folder.Path());
+    ASSERT_FALSE(first->Path().empty());
+    EXPECT_NE(first->Path(), second->Path());
+    EXPECT_FALSE(fs::exists(folder.Path("vrf-4000000-0.part")));  // of a process that has ended
+
+    EXPECT_EQ(first->MoveTo(folder.Path("a.tif")), std::errc::file_exists);
+    EXPECT_EQ(first->MoveTo(folder.Path("b.tif")), std::error_code());
+    EXPECT_EQ(second->MoveTo(folder.Path("b.tif")), std::errc::file_exists);
+    EXPECT_EQ(fs::file_size(folder.Path("a.tif")), 5u);
+    first.reset();
+    second.reset();
+    EXPECT_THAT(Names(folder), testing::UnorderedElementsAre("a.tif", "b.tif", "a.tif.part", "vrf-a.part"));
+
+    UnfinishedFile newer(folder.Path());
+    EXPECT_EQ(newer.Replace(folder.Path("a.tif")), std::error_code());
+    EXPECT_EQ(fs::file_size(folder.Path("a.tif")), 0u);
+    EXPECT_TRUE(UnfinishedFile(folder.Path("missing")).Path().empty());
+}
+
+}  // namespace
