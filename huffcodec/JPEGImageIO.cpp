@@ -47,6 +47,21 @@ FUnicodeStr URLFromNative(const uint16_t* path) {
     return url;
 }
 
+std::filesystem::path PathOf(const FUnicodeStr& url) {
+    FUnicodeStr native;
+    if (!FFileSpace::ConvertURLToNative(url, native)) throw FExceptionFileOpen(url.GetASCIIString());
+    const unsigned short* units = native;
+    return std::u16string(units, units + native.StrLen());
+}
+
+// Pictures that somebody protected stay.
+void RequireReplaceable(const FUnicodeStr& url) {
+    if (!FFileSpace::Exists(url, nullptr)) return;
+    FIFile::FileAttribs attribs = {FIFile::FileAttribs::ReadOnly, 0, 0, 0};  // unless a look at it says otherwise
+    FFileSpace::GetFileAttribs(url, &attribs);
+    if (attribs.flags & FIFile::FileAttribs::ReadOnly) throw FExceptionReadOnly(url.GetASCIIString());
+}
+
 }  // namespace
 
 int WriteJPEGImage(const uint16_t* path, int quality, const void* rows, uint32_t width, int32_t height,
@@ -129,40 +144,26 @@ FJPEGLineWriter::Destination::Destination() : jpeg_destination_mgr(), buffer(1 <
 }
 
 FJPEGLineWriter::FJPEGLineWriter(const unsigned short* url, int quality, bool noJFIF)
-    : m_iQuality(std::clamp(quality, 0, 12)), m_bNoJFIF(noJFIF), m_iExceptions(std::uncaught_exceptions()) {
-    FArray<FUnicodeStr> parts;
-    FUnicodeStr folderURL, unused;
-    FFileSpace::URLSplitPath(url, parts);
-    if (parts.GetSize() > 1) {
-        m_Name = m_PartName = parts[static_cast<int>(parts.GetSize()) - 1];
-        m_PartName += ".part";
-        parts.RemoveAt(parts.GetSize() - 1);
-        FFileSpace::URLJoinPath(parts, folderURL, true);
-        m_pFolder.reset(FFileSpace::CreateFolderHandle(folderURL, unused, false));
-    }
-    if (m_pFolder) m_Destination.file.reset(m_pFolder->CreateFileHandle(m_PartName, FIFile::ForWriting));
-    if (!m_Destination.file) throw FExceptionFileOpen(FUnicodeStr(url).GetASCIIString());
+    : m_URL(url),
+      m_Path(PathOf(m_URL)),
+      m_Unfinished(m_Path.parent_path()),
+      m_iQuality(std::clamp(quality, 0, 12)),
+      m_bNoJFIF(noJFIF),
+      m_iExceptions(std::uncaught_exceptions()) {
+    if (m_Unfinished.Path().empty()) throw FExceptionFileOpen(m_URL.GetASCIIString());
+    m_Destination.file.reset(new FSCFileMac(m_Unfinished.Path(), FIFile::ForWriting));
 }
 
 FJPEGLineWriter::~FJPEGLineWriter() noexcept(false) {
     const bool mayThrow = std::uncaught_exceptions() == m_iExceptions;
-    std::exception_ptr failure;
-    bool isOnlyCopy = false;
     try {
-        if (!m_Row.empty() && m_Compressor.next_scanline == m_Compressor.image_height) {
-            jpeg_finish_compress(&m_Compressor);
-            if (m_pFolder->Exists(m_Name, nullptr)) isOnlyCopy = m_pFolder->DeleteFile(m_Name);
-            m_pFolder->Rename(m_PartName, m_Name);
-            return;
-        }
+        if (m_Row.empty() || m_Compressor.next_scanline < m_Compressor.image_height) return;
+        jpeg_finish_compress(&m_Compressor);
+        RequireReplaceable(m_URL);
+        if (m_Unfinished.Replace(m_Path)) throw FExceptionFileIO(m_URL.GetASCIIString());
     } catch (...) {
-        failure = std::current_exception();
+        if (mayThrow) throw;
     }
-    try {
-        if (!isOnlyCopy) m_pFolder->DeleteFile(m_PartName);
-    } catch (const FException&) {
-    }
-    if (failure && mayThrow) std::rethrow_exception(failure);
 }
 
 void FJPEGLineWriter::SetDimensions(uint32_t width, uint32_t height, FPixmap::Type type) {

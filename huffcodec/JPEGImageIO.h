@@ -5,9 +5,11 @@
 #include <jpeglib.h>
 
 #include <cstdint>
+#include <filesystem>
 #include <span>
 #include <vector>
 
+#include "Library/lib_FileIO/Src/UnfinishedFile.h"
 #include "Library/lib_FileSpace/Src/FFileSpace.h"
 #include "Library/lib_PixelProc2/Src/Pixmaps/FPixmap.h"
 #include "interface/EngineInterface.h"
@@ -91,9 +93,9 @@ private:
         std::vector<JOCTET> buffer;
     };
 
-    FUnicodeStr m_Name;
-    FUnicodeStr m_PartName;  // until the file is whole
-    FIFolderPtr m_pFolder;
+    FUnicodeStr m_URL;
+    std::filesystem::path m_Path;  // the same place
+    UnfinishedFile m_Unfinished;
     Destination m_Destination;
     Compressor m_Compressor;
     std::vector<uint8_t> m_Row;  // in the file's pixel type

@@ -59,6 +59,7 @@ TEST_F(JPEGFiles, WrittenByTheExportAreReadBack) {
         int quality, tolerance, sampling;
     } cases[] = {{-1, 40, 0x22}, {6, 8, 0x22}, {7, 8, 0x11}, {12, 2, 0x11}, {99, 2, 0x11}};
     const FUnicodeStr path(temp.Path("a.jpg").c_str());
+    std::ofstream(temp.Path("a.jpg.part")) << "draft";  // somebody's
     for (const auto& c : cases) {
         EXPECT_EQ(WriteJPEGImage(path, c.quality, slope.begin(), 40, 24, 120), 0);
         Picture<FPixelClass24RGB> read(40, 24);
@@ -67,7 +68,8 @@ TEST_F(JPEGFiles, WrittenByTheExportAreReadBack) {
         EXPECT_EQ(Segments(temp.Path("a.jpg")).sampling, c.sampling);
         EXPECT_TRUE(Segments(temp.Path("a.jpg")).app0.empty());
     }
-    EXPECT_EQ(CountFiles(), 1u);
+    EXPECT_EQ(CountFiles(), 2u);
+    EXPECT_EQ(std::filesystem::file_size(temp.Path("a.jpg.part")), 5u);
 }
 
 TEST_F(JPEGFiles, ThumbnailsAreFilesOfTheirOwn) {
