@@ -19,6 +19,7 @@ struct Globals {
     bool alpha = false;
 
     bool dialogs = true;                // the host wants windows
+    bool reset = false;                 // the next step starts with everything as it was at first
     bool acquireAgain = false;          // the action being played goes on with another picture
     uint32_t listCount = 0;             // pictures that it still holds
     DescriptorReader reader = nullptr;  // reads them

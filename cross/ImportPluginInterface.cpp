@@ -47,6 +47,7 @@ void ImportPluginInterface::DoPrepare(Globals& globals) {
         *globals.result = HostCancelled;
         return EndImport();
     }
+    ValidateParameters(globals);
     OpenScriptParams(globals);
 }
 
@@ -76,6 +77,7 @@ int ImportPluginInterface::Develop(bool withProgress) {
 void ImportPluginInterface::DoStart(Globals& globals) {
     AcquireRecord& record = *globals.record;
     globals.acquireAgain = record.acquireAgain = false;
+    ValidateParameters(globals);
     ReadScriptParams(globals);
     if (Develop(globals.dialogs) != 0) {
         *globals.result = HostCancelled;

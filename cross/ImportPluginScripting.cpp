@@ -68,6 +68,16 @@ void WriteScriptParams(Globals& globals) {
 
 }  // namespace
 
+void ValidateParameters(Globals& globals) {
+    if (!globals.reset) return;
+    CloseScriptParams(globals);
+    for (int i = 0; i < globals.storedCount; ++i) globals.record->handles->dispose(globals.stored[i]);
+    Globals first;
+    first.record = globals.record;
+    first.result = globals.result;
+    globals = first;
+}
+
 void OpenScriptParams(Globals& globals) {
     const DescriptorSuite* suite = Suite(globals);
     if (!suite) return;

@@ -268,6 +268,29 @@ TEST_F(ImportTest, ActionsAreRecordedAndPlayedBack) {
     EXPECT_TRUE(IsWhole(documents.at(1)));
 }
 
+TEST_F(ImportTest, ForgetsAnActionWhenToldTo) {
+    HostHandles.dispose(std::exchange(host.descriptors.descriptor, Action({{"rgbC", true}, {"indX", true}})));
+    HostHandle data = nullptr;
+    int16_t result = 0;
+    const auto call = [&](ImportStep step) { app.PluginMain(step, &host.record, &data, &result); };
+    for (ImportStep step : {ImportPrepare, ImportStart, ImportFinish}) call(step);
+    EXPECT_TRUE(host.record.acquireAgain);
+    HostHandles.dispose(std::exchange(host.record.profile, nullptr));
+    reinterpret_cast<Globals*>(HostHandles.lock(data))->reset = true;
+    for (ImportStep step : {ImportStart, ImportFinish}) call(step);
+    EXPECT_EQ(result, 0);
+    EXPECT_FALSE(host.record.acquireAgain);
+    EXPECT_EQ(host.record.imageMode, AcquireRecord::RGB);
+    call(ImportFinalize);
+    HostHandle single = Action({{"rgbC", false}});
+    EXPECT_EQ(host.descriptors.descriptor->bytes, single->bytes);
+    HostHandles.dispose(single);
+    HostHandles.dispose(data);
+    HostHandles.dispose(std::exchange(host.descriptors.descriptor, nullptr));
+    host.EndOfImport();
+    EXPECT_EQ(HostBlocksInUse(), 0);
+}
+
 TEST_F(ImportTest, ActionsMayHoldAnything) {
     // Modes of other plug-ins, and a list that is shorter than it says.
     HostHandle action = Action({{"indX", false}, {"what", false}});
