@@ -12,7 +12,7 @@ void Look::Apply(QWidget& window) {
              "*:disabled { color: @disabled; }"
              "QDialog { background: @background; }"
              "QLabel[faint=\"true\"] { color: @faint; }"
-             "QRadioButton, QCheckBox { spacing: 7px; }"
+             "QRadioButton, QCheckBox { spacing: 7px; outline: none; }"
              "QRadioButton::indicator, QCheckBox::indicator { width: 11px; height: 11px; border: 1px solid @faint;"
              "  background: @background; }"
              "QRadioButton::indicator { border-radius: 6px; }"

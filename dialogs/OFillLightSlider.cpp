@@ -33,6 +33,7 @@ void OFillLightSlider::mousePressEvent(QMouseEvent* event) {
     if (event->button() != Qt::LeftButton) return event->ignore();
     setSliderDown(true);
     Follow(*event);
+    update();
 }
 
 void OFillLightSlider::mouseMoveEvent(QMouseEvent* event) {
@@ -40,7 +41,9 @@ void OFillLightSlider::mouseMoveEvent(QMouseEvent* event) {
 }
 
 void OFillLightSlider::mouseReleaseEvent(QMouseEvent* event) {
-    if (event->button() == Qt::LeftButton) setSliderDown(false);
+    if (event->button() != Qt::LeftButton) return;
+    setSliderDown(false);
+    update();
 }
 
 void OFillLightSlider::paintEvent(QPaintEvent*) {

@@ -135,6 +135,8 @@ TEST_F(DialogTest, TheKeyboardIsEnough) {
     QTest::keyClick(Slider(), Qt::Key_Tab);
     EXPECT_EQ(dialog->focusWidget(), Find("ok"));
     for (int i = 0; i < 2; ++i) QTest::keyClick(dialog->focusWidget(), Qt::Key_Backtab);
+    const QPoint end = Setting(0)->geometry().center() + QPoint(Setting(0)->width() / 2 - 3, 0);
+    EXPECT_EQ(dialog->grab().toImage().pixelColor(end), Look::Panel);  // no bar behind it
     QTest::keyClick(dialog->focusWidget(), Qt::Key_Down);
     EXPECT_EQ(dialog->getDevelopSetting(), E_BASE_CAPTURE);
     for (const auto& [key, result] :
@@ -144,6 +146,19 @@ TEST_F(DialogTest, TheKeyboardIsEnough) {
         EXPECT_FALSE(dialog->isVisible());
         EXPECT_EQ(dialog->result(), result);
     }
+}
+
+TEST_F(DialogTest, TheKnobShowsWhetherItIsHeld) {
+    const QPoint center = Slider()->mapTo(dialog.get(), Slider()->rect().center());
+    const auto knob = [&] {
+        QCoreApplication::processEvents();
+        return dialog->screen()->grabWindow(dialog->winId()).toImage().pixelColor(center);
+    };
+    const QColor free = knob();
+    QTest::mousePress(Slider(), Qt::LeftButton);
+    EXPECT_NE(knob(), free);
+    QTest::mouseRelease(Slider(), Qt::LeftButton);
+    EXPECT_EQ(knob(), free);
 }
 
 TEST_F(DialogTest, CancelEndsADevelopUnderWay) {
