@@ -1,9 +1,11 @@
 #include "cross/CLocaleDictionary.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 #include <fstream>
 #include <iterator>
+#include <sstream>
 
 CLocaleDictionary gLocaleDic;
 
@@ -51,27 +53,44 @@ private:
     size_t m_next = 0;
 };
 
-// English for languages that the file lacks.
-int LangCodeToId(const std::string& code) {
-    constexpr std::pair<const char*, int> ids[] = {
-        {"ja", Japanese},     {"de", German},       {"fr", French},  {"ko", Korean},
-        {"es", Spanish},      {"it", Italian},      {"ru", Russian}, {"zh_TW", Taiwanese},
-        {"zh_HK", Taiwanese}, {"zh_MO", Taiwanese}, {"zh", Chinese},
-    };
-    for (const auto& [prefix, id] : ids) {
-        if (code.starts_with(prefix)) return id;
+constexpr std::pair<const char*, Language> Codes[] = {
+    {"ja", Japanese}, {"en", English}, {"de", German},       {"fr", French},  {"ko", Korean},
+    {"es", Spanish},  {"it", Italian}, {"zh_TW", Taiwanese}, {"zh", Chinese}, {"ru", Russian},
+};
+
+// 0 for languages that the file lacks.
+int FindLanguage(const std::string& code) {
+    for (const char* region : {"zh_TW", "zh_HK", "zh_MO"}) {
+        if (code == region) return Taiwanese;
     }
-    return English;
+    const std::string language = code.substr(0, code.find('_'));
+    for (const auto& [known, id] : Codes) {
+        if (language == known) return id;
+    }
+    return 0;
+}
+
+int LangCodeToId(const std::string& code) {
+    const int id = FindLanguage(code);
+    return id ? id : English;
 }
 
 }  // namespace
 
 std::string CLocaleDictionary::ReadUIProp() const {
-    for (const char* name : {"LC_ALL", "LC_MESSAGES", "LANG"}) {
+    std::string wanted;
+    for (const char* name : {"LANGUAGE", "LC_ALL", "LC_MESSAGES", "LANG"}) {
         const char* value = std::getenv(name);
-        if (value && *value) return std::string(value).substr(0, std::string_view(value).find_first_of(".@"));
+        if (wanted.empty() && value) wanted = value;
     }
-    return {};
+    std::string first;
+    std::istringstream entries(wanted);
+    for (std::string code; std::getline(entries, code, ':');) {  // LANGUAGE may hold several
+        code.resize(std::min(code.size(), code.find_first_of(".@")));
+        if (FindLanguage(code)) return code;
+        if (first.empty()) first = code;
+    }
+    return first;
 }
 
 int CLocaleDictionary::ReadFile(const std::string& path) {
@@ -88,18 +107,21 @@ int CLocaleDictionary::ReadFile(const std::string& path) {
 
     for (Records records(units); !records.AtEnd();) {
         const int key = records.Number();
-        const int language = records.Number();
-        records.Number();
+        const bool mine = records.Number() == m_iLanguage;
+        const int fontSize = records.Number();
         records.Number();
         std::u16string text = records.Text();
-        if (language == m_iLanguage && !text.empty()) m_Texts[key] = std::move(text);
+        if (mine) m_FontSizes[key] = fontSize;
+        if (mine && !text.empty()) m_Texts[key] = std::move(text);
     }
     return 0;
 }
 
 int CLocaleDictionary::Init(const std::string& path) {
-    m_iLanguage = LangCodeToId(ReadUIProp());
+    m_sCode = ReadUIProp();
+    m_iLanguage = LangCodeToId(m_sCode);
     m_Texts.clear();
+    m_FontSizes.clear();
     const int answer = ReadFile(path);
     if (answer != 0) m_Texts = {{TextMessageTitle, u"Error"}, {TextCannotOpen, u"Localize Error"}};
     return answer;
@@ -108,6 +130,21 @@ int CLocaleDictionary::Init(const std::string& path) {
 std::u16string CLocaleDictionary::GetStr(int key) const {
     const auto text = m_Texts.find(key);
     return text == m_Texts.end() ? std::u16string() : text->second;
+}
+
+int CLocaleDictionary::GetFontSize(int key) const {
+    const auto size = m_FontSizes.find(key);
+    return size == m_FontSizes.end() ? 0 : size->second;
+}
+
+std::string CLocaleDictionary::GetLocaleCode() const {
+    std::string code = m_sCode;
+    if (code.size() > 2 && code[2] == '_') code[2] = '-';
+    return code;
+}
+
+std::string CLocaleDictionary::GetLanguage() const {
+    return std::ranges::find(Codes, m_iLanguage, [](const auto& entry) { return int{entry.second}; })->first;
 }
 
 std::string CLocaleDictionary::DateTimeFormat(const std::string& dateTime) const {

@@ -7,9 +7,9 @@
 
 // The texts of the user's language, from a UTF-16 file with a line for each text and language:
 //
-//     key <tab> language <tab> number <tab> number <tab> text
+//     key <tab> language <tab> font size <tab> number <tab> text
 //
-// where "\n" in the text is a new line and "\\" a backslash. Both numbers concern other readers of the file.
+// where "\n" in the text is a new line and "\\" a backslash. The last number concerns other readers of the file.
 class CLocaleDictionary {
 public:
     virtual ~CLocaleDictionary() = default;
@@ -18,18 +18,25 @@ public:
     int Init(const std::string& path);
 
     std::u16string GetStr(int key) const;  // empty when there is none
+    int GetFontSize(int key) const;        // 0 when there is none
+
+    std::string GetLocaleCode() const;  // the user's language, such as "de-DE"; empty when unknown
+    std::string GetLanguage() const;    // that of the texts, such as "de" or "zh_TW"
 
     // A time as cameras write it ("2026:12:24 18:30:00") in the manner of the language; other texts as they are.
     std::string DateTimeFormat(const std::string& dateTime) const;
 
 protected:
-    virtual std::string ReadUIProp() const;  // the user's language, such as "de_DE"; empty when unknown
+    // The user's language, such as "de_DE"; empty when unknown. Of several that suit the user the first with texts.
+    virtual std::string ReadUIProp() const;
 
 private:
     int ReadFile(const std::string& path);
 
+    std::string m_sCode;
     int m_iLanguage = 2;
     std::map<int, std::u16string> m_Texts;
+    std::map<int, int> m_FontSizes;
 };
 
 extern CLocaleDictionary gLocaleDic;

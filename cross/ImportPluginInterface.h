@@ -24,9 +24,10 @@ public:
 
 protected:
     // What the user sees. Answers of int are 0 for success.
-    virtual int StartWindows() = 0;  // before all others; may be asked again
-    virtual void EndWindows() = 0;   // nothing of them may remain
-    virtual int LocaleInit() = 0;    // loads the texts
+    virtual int StartWindows() = 0;                     // before all others; may be asked again
+    virtual void EndWindows() = 0;                      // nothing of them may remain
+    virtual int LocaleInit() = 0;                       // loads the texts
+    virtual std::string GetLocaleCode() { return {}; }  // such as "de-DE"
     virtual int DoFileSelect(std::string& path) = 0;
     virtual int GetFillLight(int& baseSetting, float& fillLight, ImageProcess& driver) = 0;
     virtual int ShowProgress(bool show) = 0;

@@ -1,8 +1,11 @@
 #include "dialogs/TavReader.h"
 
+#include <QDir>
 #include <QFileDialog>
+#include <QHeaderView>
 #include <QMessageBox>
 #include <QStandardPaths>
+#include <QTreeView>
 #include <cstdlib>
 #include <filesystem>
 
@@ -49,15 +52,24 @@ void CTavReaderApp::EndWindows() {
     m_session.reset();
 }
 
-int CTavReaderApp::LocaleInit() { return gLocaleDic.Init(m_sFolder + "Plugin_String_Both.txt"); }
+int CTavReaderApp::LocaleInit() {
+    const int answer = gLocaleDic.Init(m_sFolder + "Plugin_String_Both.txt");
+    m_session->SetLanguage(gLocaleDic.GetLanguage());
+    return answer;
+}
 
 int CTavReaderApp::DoFileSelect(std::string& path) {
     QString folder = path.empty() ? QStandardPaths::writableLocation(QStandardPaths::PicturesLocation)
                                   : QString::fromStdString(fs::path(path).parent_path());
     for (;;) {
+        if (!QDir(folder).exists()) folder = QDir::homePath();  // or its name is taken for that of a file
         // A new one for each choice: a panel that opens again may answer the file chosen before.
         QFileDialog panel(nullptr, QString(), folder, "VRF (*.vrf *.VRF)");
         panel.setFileMode(QFileDialog::ExistingFile);
+        panel.resize(860, 520);
+        if (auto* files = panel.findChild<QTreeView*>("treeView")) {
+            files->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+        }
         if (panel.exec() != QDialog::Accepted) return -1;
         const std::string chosen = panel.selectedFiles().value(0).toStdString();
         if (SetFile2ImageProcess(chosen) == 0) {
@@ -65,7 +77,7 @@ int CTavReaderApp::DoFileSelect(std::string& path) {
             return 0;
         }
         ShowMessage(TextCannotOpen);
-        folder = panel.directory().path();
+        folder = QString::fromStdString(fs::path(chosen).parent_path());
     }
 }
 

@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "cross/CLocaleDictionary.h"
 #include "cross/ImportPluginInterface.h"
 
 class OProgressDialog;
@@ -17,6 +18,7 @@ protected:
     int StartWindows() override;
     void EndWindows() override;
     int LocaleInit() override;
+    std::string GetLocaleCode() override { return gLocaleDic.GetLocaleCode(); }
     int DoFileSelect(std::string& path) override;
     int GetFillLight(int& baseSetting, float& fillLight, ImageProcess& driver) override;
     int ShowProgress(bool show) override;

@@ -1,6 +1,5 @@
 #include "dialogs/ToolkitSession.h"
 
-#include <dlfcn.h>
 #include <sys/socket.h>
 #include <sys/un.h>
 #include <unistd.h>
@@ -8,14 +7,18 @@
 
 #include <QApplication>
 #include <QDir>
+#include <QJsonArray>
+#include <QJsonObject>
 #include <QLibraryInfo>
+#include <QPluginLoader>
 #include <cstdio>
 #include <cstring>
+#include <optional>
 
 namespace {
 
-bool ReachesX(const char* display) {
-    xcb_connection_t* connection = xcb_connect(display, nullptr);
+bool ReachesX() {
+    xcb_connection_t* connection = xcb_connect(nullptr, nullptr);
     const bool reached = xcb_connection_has_error(connection) == 0;
     xcb_disconnect(connection);
     return reached;
@@ -23,8 +26,7 @@ bool ReachesX(const char* display) {
 
 bool ReachesWayland() {
     const QString name = qEnvironmentVariable("WAYLAND_DISPLAY");
-    const QString plugins = QLibraryInfo::path(QLibraryInfo::PluginsPath) + "/platforms";
-    if (name.isEmpty() || QDir(plugins).entryList({"libqwayland*"}).isEmpty()) return false;
+    if (name.isEmpty()) return false;
     const QByteArray path = QDir(qEnvironmentVariable("XDG_RUNTIME_DIR")).absoluteFilePath(name).toLocal8Bit();
     sockaddr_un address{AF_UNIX, {}};
     if (path.size() >= static_cast<qsizetype>(sizeof address.sun_path)) return false;
@@ -35,31 +37,77 @@ bool ReachesWayland() {
     return reached;
 }
 
-// Qt ends the whole process when it finds no display, so we look first.
-bool HasDisplay() {
-    const QString platform = qEnvironmentVariable("QT_QPA_PLATFORM");
-    if (!platform.isEmpty() && !platform.startsWith("xcb") && !platform.startsWith("wayland")) return true;
-    return ReachesX(nullptr) || ReachesWayland();
+bool HasPlugin(const QString& platform) {
+    QStringList folders{qEnvironmentVariable("QT_QPA_PLATFORM_PLUGIN_PATH")};
+    for (const QString& folder : QCoreApplication::libraryPaths()) folders << folder + "/platforms";
+    folders.removeAll(QString());
+    for (const QString& folder : folders) {
+        for (const QFileInfo& file : QDir(folder).entryInfoList(QDir::Files)) {
+            const QJsonObject facts = QPluginLoader(file.filePath()).metaData().value("MetaData").toObject();
+            if (facts.value("Keys").toArray().contains(platform)) return true;
+        }
+    }
+    return false;
+}
+
+// Answers for platforms with a window of our own among others. Those that take a whole screen have a host that started
+// them.
+bool CanStart(const QString& entry) {
+    const QString platform = entry.section(':', 0, 0).toLower();  // options may follow
+    if (!HasPlugin(platform)) return false;
+    if (platform == "xcb") return ReachesX();
+    if (platform.startsWith("wayland")) return ReachesWayland();
+    return platform == "offscreen" || platform == "minimal" || platform == "vnc";
+}
+
+// What to start Qt with; empty leaves it the choice. Qt ends the whole process when it finds no display, so we look
+// first.
+std::optional<QString> FindPlatform() {
+    const QStringList named = qEnvironmentVariable("QT_QPA_PLATFORM").split(';', Qt::SkipEmptyParts);
+    for (const QString& entry : named) {
+        if (CanStart(entry)) return entry;
+    }
+    if (!named.isEmpty()) return std::nullopt;
+    if (CanStart("xcb")) return QString();
+    if (CanStart("wayland")) return "wayland";
+    return std::nullopt;
 }
 
 }  // namespace
 
 std::unique_ptr<ToolkitSession> ToolkitSession::Start() {
-    if (!qApp && !HasDisplay()) {
+    std::unique_ptr<ToolkitSession> session(new ToolkitSession);
+    if (const QCoreApplication* host = QCoreApplication::instance()) {
+        if (qobject_cast<const QApplication*>(host)) return session;
+        std::fputs("VRF import: the program has an application object that cannot show its windows.\n", stderr);
+        return nullptr;
+    }
+    const std::optional<QString> platform = FindPlatform();
+    if (!platform) {
         std::fputs("VRF import: there is no display to show its windows on.\n", stderr);
         return nullptr;
     }
-    return std::unique_ptr<ToolkitSession>(new ToolkitSession);
+    session->StartToolkit(*platform);
+    return session;
 }
 
-ToolkitSession::ToolkitSession() {
-    if (qApp) return;
+void ToolkitSession::StartToolkit(const QString& platform) {
+    m_platform = platform.toLocal8Bit();
+    m_argumentCount = platform.isEmpty() ? 1 : 3;
+    m_arguments[2] = m_platform.data();
     m_application = std::make_unique<QApplication>(m_argumentCount, m_arguments);
     // Our windows come one after the other; the toolkit must not take the end of one for the end of all.
     m_application->setQuitOnLastWindowClosed(false);
-    if (m_translator.load(QLocale(), "qtbase", "_", QLibraryInfo::path(QLibraryInfo::TranslationsPath))) {
+}
+
+void ToolkitSession::SetLanguage(const std::string& language) {
+    if (!m_application) return;
+    m_application->removeTranslator(&m_translator);
+    const QString folder = QLibraryInfo::path(QLibraryInfo::TranslationsPath);
+    if (m_translator.load(QLocale(QString::fromStdString(language)), "qtbase", "_", folder)) {
         m_application->installTranslator(&m_translator);
     }
 }
 
+ToolkitSession::ToolkitSession() = default;
 ToolkitSession::~ToolkitSession() = default;

@@ -2,22 +2,29 @@
 
 #include <QTranslator>
 #include <memory>
+#include <string>
 
 class QApplication;
 
 // Qt for as long as we have windows: the host's own where it has one, else one of ours.
 class ToolkitSession {
 public:
-    // Null, and a line on standard error, when there is no display to show windows on.
+    // Null, and a line on standard error, when no windows can be shown.
     static std::unique_ptr<ToolkitSession> Start();
     ~ToolkitSession();
 
+    // Of the toolkit's own windows and buttons, such as "de". A host's toolkit keeps that of the host.
+    void SetLanguage(const std::string& language);
+
 private:
     ToolkitSession();
+    void StartToolkit(const QString& platform);
 
     int m_argumentCount = 1;
     char m_name[18] = "vrf_import_plugin";
-    char* m_arguments[2] = {m_name, nullptr};
+    char m_option[10] = "-platform";
+    QByteArray m_platform;
+    char* m_arguments[4] = {m_name, m_option, nullptr, nullptr};
     std::unique_ptr<QApplication> m_application;
-    QTranslator m_translator;  // for the toolkit's own windows
+    QTranslator m_translator;
 };

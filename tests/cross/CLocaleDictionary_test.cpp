@@ -38,7 +38,7 @@ TEST(CLocaleDictionary, EveryLanguageHasEveryText) {
 TEST(CLocaleDictionary, ReadsItsFilesInBothByteOrders) {
     const TempFolder folder;
     const std::u16string file =
-        u"\uFEFF7\t2\t12\t0\tone\\ntwo\\\\three\\x\r\n7\t3\t12\t0\teins\n8\t2\t12\t0\told\n8\t2\t12\t0\tnew\n9\t2\t12\t"
+        u"\uFEFF7\t2\t12\t0\tone\\ntwo\\\\three\\x\r\n7\t3\t14\t0\teins\n8\t2\t12\t0\told\n8\t2\t12\t0\tnew\n9\t2\t12\t"
         u"0\t\n"
         u"10\t2\t12\t0\tlast";
     for (bool bigEndian : {false, true}) {
@@ -57,6 +57,9 @@ TEST(CLocaleDictionary, ReadsItsFilesInBothByteOrders) {
         EXPECT_EQ(german.GetStr(8), u"");
         EXPECT_EQ(english.GetStr(9), u"");
         EXPECT_EQ(english.GetStr(10), u"last");
+        EXPECT_EQ(english.GetFontSize(7), 12);
+        EXPECT_EQ(german.GetFontSize(7), 14);
+        EXPECT_EQ(german.GetFontSize(8), 0);
     }
 }
 
@@ -69,6 +72,33 @@ TEST(CLocaleDictionary, SaysAtLeastThatItsFileIsMissing) {
         EXPECT_EQ(dictionary.GetStr(TextMessageTitle), u"Error");
         EXPECT_EQ(dictionary.GetStr(TextCannotOpen), u"Localize Error");
     }
+}
+
+TEST(CLocaleDictionary, SpeaksTheLanguageOfTheDesktop) {
+    const struct {
+        const char *language, *all, *lang;
+        const char *code, *texts;
+    } cases[] = {
+        {"", "", "", "", "en"},
+        {"", "", "de_AT.UTF-8", "de-AT", "de"},
+        {"", "fr_FR@euro", "de_DE", "fr-FR", "fr"},
+        {"de", "", "en_US.UTF-8", "de", "de"},
+        {"ca:es_ES:en", "", "ca_ES.UTF-8", "es-ES", "es"},
+        {"", "", "pl_PL.UTF-8", "pl-PL", "en"},
+        {"", "", "kok_IN", "kok_IN", "en"},
+        {"", "", "zh_HK.UTF-8", "zh-HK", "zh_TW"},
+        {"", "", "zh_SG", "zh-SG", "zh"},
+    };
+    for (const auto& [language, all, lang, code, texts] : cases) {
+        setenv("LANGUAGE", language, 1);
+        setenv("LC_ALL", all, 1);
+        setenv("LANG", lang, 1);
+        CLocaleDictionary dictionary;
+        dictionary.Init("");
+        EXPECT_EQ(dictionary.GetLocaleCode(), code);
+        EXPECT_EQ(dictionary.GetLanguage(), texts) << code;
+    }
+    for (const char* name : {"LANGUAGE", "LC_ALL", "LANG"}) unsetenv(name);
 }
 
 TEST(CLocaleDictionary, WritesTimesAsTheLanguageDoes) {

@@ -25,9 +25,12 @@ constexpr char Plugin[] = PRODUCT_DIR "/vrf_import_plugin.dylib";
 struct User {
     std::vector<std::string> files;
     int messages = 0;
+    std::vector<std::string> folders, titles;  // of the open panel
 
     void ActOn(QWidget* window) {
         if (auto* panel = qobject_cast<QFileDialog*>(window)) {
+            folders.push_back(panel->directory().path().toStdString());
+            titles.push_back(panel->windowTitle().toStdString());
             if (files.empty()) return panel->reject();
             auto* name = panel->findChild<QLineEdit*>();
             name->setText(QString::fromStdString(files.front()));
@@ -63,7 +66,7 @@ const bool gWatching = [] {
 class WholeImport : public testing::Test {
 protected:
     WholeImport() {
-        setenv("XDG_DATA_HOME", folder.Path().c_str(), 1);
+        for (const char* name : {"HOME", "XDG_DATA_HOME"}) setenv(name, folder.Path().c_str(), 1);
         gUser = &user;
     }
     ~WholeImport() override { gUser = nullptr; }
@@ -90,9 +93,11 @@ std::vector<std::vector<uint8_t>> PlanesOf(const std::string& file, float fillLi
 TEST_F(WholeImport, GivesTheHostWhatTheEnginesMakeAndLeavesNothingLoaded) {
     TakePicture(folder, "first.vrf");
     TakePicture(folder, "second.vrf", SyntheticCamera(39));
-    std::ofstream(folder.Path("broken.vrf")) << "no picture";
+    std::filesystem::create_directory(folder.Path("card"));
+    std::ofstream(folder.Path("card/broken.vrf")) << "no picture";
     for (const char* name : {"first.vrf", "second.vrf", "first.vrf"}) {
-        user = {{folder.Path("broken.vrf"), folder.Path(name)}};
+        user = {};
+        user.files = {folder.Path("card/broken.vrf"), folder.Path(name)};
         std::vector<ImportedDocument> documents;
         {
             ImportHost host(Plugin);
@@ -102,6 +107,7 @@ TEST_F(WholeImport, GivesTheHostWhatTheEnginesMakeAndLeavesNothingLoaded) {
         EXPECT_EQ(qApp, nullptr);
         EXPECT_EQ(HostBlocksInUse(), 0);
         EXPECT_EQ(user.messages, 1);
+        EXPECT_EQ(user.folders, (std::vector{folder.Path(), folder.Path("card")}));
         ASSERT_EQ(documents.size(), 1u);
         ImportedDocument& document = documents[0];
         EXPECT_GT(document.profile.size(), 128u);
@@ -130,23 +136,47 @@ TEST_F(WholeImport, NeedsAFolderOfItsOwnForTemporaryFiles) {
     EXPECT_EQ(host.Import(documents), HostCancelled);
     EXPECT_TRUE(std::filesystem::exists(keep));
 
-    const std::string home = std::getenv("HOME") ? std::getenv("HOME") : "";
     unsetenv("HOME");
     setenv("XDG_DATA_HOME", "relative", 1);
     EXPECT_EQ(host.Import(documents), HostCancelled);
-    setenv("HOME", home.c_str(), 1);
     EXPECT_EQ(user.files.size(), 1u);  // it was never asked for
 }
 
-TEST_F(WholeImport, WithoutADisplayTheHostLivesOn) {
-    for (const char* name : {"QT_QPA_PLATFORM", "DISPLAY", "WAYLAND_DISPLAY"}) unsetenv(name);
+TEST_F(WholeImport, ItsWindowsHaveOneLanguage) {
     ImportHost host(Plugin);
     std::vector<ImportedDocument> documents;
-    testing::internal::CaptureStderr();
-    EXPECT_EQ(host.Import(documents), HostCancelled);
-    host.About();
-    EXPECT_NE(testing::internal::GetCapturedStderr().find("no display"), std::string::npos);
+    for (const char* language : {"de", "pl"}) {
+        setenv("LANGUAGE", language, 1);
+        EXPECT_EQ(host.Import(documents), HostCancelled);
+    }
+    unsetenv("LANGUAGE");
+    EXPECT_EQ(user.titles, (std::vector<std::string>{"Öffnen", "Open"}));  // there are no Polish texts
+}
+
+// The toolkit would end the process.
+TEST_F(WholeImport, WhereNoWindowsCanBeShownTheHostLivesOn) {
+    for (const char* name : {"DISPLAY", "WAYLAND_DISPLAY"}) unsetenv(name);
+    ImportHost host(Plugin);
+    std::vector<ImportedDocument> documents;
+    const auto told = [&] {
+        testing::internal::CaptureStderr();
+        EXPECT_EQ(host.Import(documents), HostCancelled);
+        host.About();
+        return testing::internal::GetCapturedStderr();
+    };
+    for (const char* platform : {"", "xcb", "wayland", "eglfs", "nonsense", "nonsense;xcb"}) {
+        setenv("QT_QPA_PLATFORM", platform, 1);
+        EXPECT_NE(told().find("no display"), std::string::npos) << platform;
+    }
+    setenv("QT_QPA_PLATFORM", "nonsense;offscreen", 1);
+    EXPECT_EQ(told().find("VRF import"), std::string::npos);
     setenv("QT_QPA_PLATFORM", "offscreen", 1);
+
+    int count = 1;
+    char name[] = "editor";
+    char* arguments[] = {name, nullptr};
+    const QCoreApplication withoutWidgets(count, arguments);
+    EXPECT_NE(told().find("application object"), std::string::npos);
 }
 
 }  // namespace
