@@ -1,6 +1,7 @@
 #include "cross/ImportPluginInterface.h"
 
 #include <QString>
+#include <cstdio>
 
 #include "VRF_ReadLib/cross/CameraCodes.h"
 #include "cross/DocumentFacts.h"
@@ -59,10 +60,18 @@ int ImportPluginInterface::ChooseFile() {
     }
     const std::string temporaryFolder = GetTempDirectory();
     if (temporaryFolder.empty()) return -1;
-    m_pImgProc = std::make_unique<ImageProcess>();
-    if (m_pImgProc->initDll(temporaryFolder, m_sFolder) != 0) return -1;
+    if (StartLibraries(temporaryFolder) != 0) return -1;
     if (DoFileSelect(m_sPath) != 0) return -1;
     return GetFillLight(m_iBaseSetting, m_fFillLight, *m_pImgProc);
+}
+
+int ImportPluginInterface::StartLibraries(const std::string& temporaryFolder) {
+    m_pImgProc = std::make_unique<ImageProcess>();
+    const int answer = m_pImgProc->initDll(temporaryFolder, m_sFolder);
+    if (answer == 0) return 0;
+    const char* name = answer == -1 ? "huffcodec.dylib" : answer == -4 ? "Sensor/*.dylib" : "surfacebroker.dylib";
+    std::fprintf(stderr, "VRF import: %s%s cannot be started.\n", m_sFolder.c_str(), name);
+    return answer;
 }
 
 int ImportPluginInterface::Develop(bool withProgress) {
@@ -79,7 +88,10 @@ void ImportPluginInterface::DoStart(Globals& globals) {
     globals.acquireAgain = record.acquireAgain = false;
     ValidateParameters(globals);
     ReadScriptParams(globals);
-    if (Develop(globals.dialogs) != 0) {
+    if (const int answer = Develop(globals.dialogs)) {
+        if (globals.dialogs && m_pImgProc && answer != 1) {
+            ShowMessage(m_pImgProc->wasMemoryShort() ? TextMemoryShort : TextCannotOpen);
+        }
         *globals.result = HostCancelled;
         CloseScriptParams(globals);
         record.wantFinalize = true;

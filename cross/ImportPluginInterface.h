@@ -37,6 +37,7 @@ protected:
     virtual std::string GetTempDirectory() = 0;  // empty when there is no place for it
 
     const std::string m_sFolder;  // where the plug-in and all that belongs to it lies, ending in "/"
+
     int SetFile2ImageProcess(const std::string& path) { return m_pImgProc ? m_pImgProc->setFile(path) : -1; }
 
 private:
@@ -47,6 +48,7 @@ private:
     void DoFinalize(Globals& globals);
 
     int ChooseFile();
+    int StartLibraries(const std::string& temporaryFolder);
     int Develop(bool withProgress);
 
     std::unique_ptr<ImageProcess> m_pImgProc;  // from prepare to the end of the import

@@ -29,4 +29,6 @@ enum eKeyId {
     TextProgress = 3001,
     TextMessageTitle = 3002,
     TextCannotOpen = 3003,
+    TextMemoryShort = 3004,
+    TextNotSaved = 3005,
 };

@@ -21,6 +21,9 @@ void Look::Apply(QWidget& window) {
              "QCheckBox::indicator:checked { background: @text; }"
              "QRadioButton::indicator:disabled, QCheckBox::indicator:disabled { border-color: @line; }"
              "QRadioButton::indicator:focus, QCheckBox::indicator:focus { border-color: white; }"
+             "QMessageBox QPushButton { background: @button; border: 1px solid @faint; border-radius: 3px;"
+             "  min-width: 84px; min-height: 21px; }"
+             "QMessageBox QPushButton:pressed { background: @down; }"
              "QProgressBar { background: @panel; border: none; max-height: 4px; }"
              "QProgressBar::chunk { background: @text; }"
              "QToolTip { color: @text; background: @panel; border: 1px solid @line; }",
@@ -29,5 +32,7 @@ void Look::Apply(QWidget& window) {
               {"@background", Background},
               {"@faint", FaintText},
               {"@line", Line},
+              {"@button", Button},
+              {"@down", ButtonDown},
               {"@panel", Panel}}));
 }

@@ -13,6 +13,7 @@
 #include "dialogs/OFillLightSlider.h"
 #include "dialogs/OPreviewWnd.h"
 #include "dialogs/OView.h"
+#include "dialogs/SmallDialogs.h"
 
 namespace {
 
@@ -222,14 +223,12 @@ void OFillLightDialog::ReadSettingsFile() {
     m_nValues[m_eSetting] = lines[1].trimmed().toInt();
 }
 
-// Keeps the settings for this file and leaves the picture for another time. Where the folder cannot be written to, the
-// settings are lost, not the file.
+// Keeps the settings for this file and leaves the picture for another time.
 void OFillLightDialog::Finish() {
+    const QByteArray settings = QByteArray::number(m_eSetting) + "\n" + QByteArray::number(m_oSlider->value()) + "\n";
     QSaveFile file(SettingsFile());
-    if (file.open(QIODevice::WriteOnly)) {
-        file.write(QByteArray::number(m_eSetting) + "\n" + QByteArray::number(m_oSlider->value()) + "\n");
-        file.commit();
-    }
+    const bool written = file.open(QIODevice::WriteOnly) && file.write(settings) == settings.size();
+    if (!written || !file.commit()) return ShowMessage(this, TextNotSaved);
     reject();
 }
 

@@ -4,6 +4,7 @@
 #include <QCoreApplication>
 #include <QElapsedTimer>
 #include <QLabel>
+#include <QMessageBox>
 #include <QPixmap>
 #include <QProgressBar>
 #include <QVBoxLayout>
@@ -18,6 +19,12 @@ namespace {
 constexpr int LongestWait = 500;  // milliseconds for a window to appear
 
 }  // namespace
+
+void ShowMessage(QWidget* parent, eKeyId text) {
+    QMessageBox message(QMessageBox::Warning, LocaleStr(TextMessageTitle), LocaleStr(text), QMessageBox::Ok, parent);
+    Look::Apply(message);
+    message.exec();
+}
 
 OProgressDialog::OProgressDialog() : m_oBar(new QProgressBar) {
     setWindowTitle(LocaleStr(TextMessageTitle));

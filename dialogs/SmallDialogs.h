@@ -3,8 +3,13 @@
 #include <QDialog>
 #include <string>
 
+#include "cross/eKeyId.h"
+
 class QCheckBox;
 class QProgressBar;
+
+// What went wrong, until the user has read it.
+void ShowMessage(QWidget* parent, eKeyId text);
 
 // Stays on the screen while the caller works.
 class OProgressDialog : public QDialog {

@@ -3,9 +3,9 @@
 #include <QDir>
 #include <QFileDialog>
 #include <QHeaderView>
-#include <QMessageBox>
 #include <QStandardPaths>
 #include <QTreeView>
+#include <cstdio>
 #include <cstdlib>
 #include <filesystem>
 
@@ -72,11 +72,12 @@ int CTavReaderApp::DoFileSelect(std::string& path) {
         }
         if (panel.exec() != QDialog::Accepted) return -1;
         const std::string chosen = panel.selectedFiles().value(0).toStdString();
-        if (SetFile2ImageProcess(chosen) == 0) {
+        const int answer = SetFile2ImageProcess(chosen);
+        if (answer == 0) {
             path = chosen;
             return 0;
         }
-        ShowMessage(TextCannotOpen);
+        ShowMessage(answer == ImageProcess::MemoryShort ? TextMemoryShort : TextCannotOpen);
         folder = QString::fromStdString(fs::path(chosen).parent_path());
     }
 }
@@ -98,18 +99,20 @@ int CTavReaderApp::ShowProgress(bool show) {
 
 void CTavReaderApp::SetProgressCallback(ImageProcess& driver) { driver.progress = SetProgressWrap; }
 
-void CTavReaderApp::ShowMessage(eKeyId text) {
-    QMessageBox message(QMessageBox::Warning, LocaleStr(TextMessageTitle), LocaleStr(text));
-    message.exec();
-}
+void CTavReaderApp::ShowMessage(eKeyId text) { ::ShowMessage(nullptr, text); }
 
 void CTavReaderApp::ShowAbout() { OVersionDialog(m_sFolder).DoModal(); }
 
 std::string CTavReaderApp::GetTempDirectory() {
     const fs::path data = UserData();
-    if (data.empty()) return {};
+    if (data.empty()) {
+        std::fputs("VRF import: without HOME there is no folder for temporary files.\n", stderr);
+        return {};
+    }
     // Its files are deleted at each start: whoever put a link here must not choose which.
     const fs::path folder = data / "KESTA Plugin" / "Temp";
     std::error_code ignored;
-    return fs::is_symlink(fs::symlink_status(folder, ignored)) ? std::string() : folder.string();
+    if (!fs::is_symlink(fs::symlink_status(folder, ignored))) return folder;
+    std::fprintf(stderr, "VRF import: %s must be a folder of its own, not a link.\n", folder.c_str());
+    return {};
 }

@@ -18,7 +18,7 @@ namespace {
 
 constexpr uint16_t WindowId = 1;
 constexpr uint32_t NextStrip = 8;  // engine mode
-constexpr int MemoryShort = 10;
+constexpr int EngineMemoryShort = -13;
 constexpr uint32_t BitmapHeaderSize = ClassImageProcessingConst::BitmapHeaderSize;
 
 // The crop comes from the file: it is cut to the picture, and when nothing is left the picture stays whole.
@@ -228,6 +228,7 @@ tagAdjustmentParameters ImageProcess::Adjustments(int baseSetting, float fillLig
 }
 
 int ImageProcess::process(int baseSetting, float fillLight, E_DEVELOP_PURPOSE purpose, int width, int height) {
+    m_memoryShort = false;
     if (m_raw.size == 0) return -2;
     if (purpose < E_DEVELOP_BITMAP || purpose > E_DEVELOP_PREVIEW) return 0;
 
@@ -260,12 +261,14 @@ int ImageProcess::Develop(const tagAdjustmentParameters& settings, E_DEVELOP_PUR
     ZeroedBytes buffer;
     for (int answer = 3; answer == 3; mode = NextStrip) {
         if (buffer.size() == 0) buffer = ZeroedBytes(static_cast<size_t>(size));
-        if (buffer.size() == 0) return -4;
+        m_memoryShort = buffer.size() == 0;
+        if (m_memoryShort) return -4;
         answer = m_memory->editImage(m_engine->library, record, {-1, -1, -1, -1}, mode, m_rawImage.Block(), progress,
                                      buffer.data(), size);
         // A cancelled develop has taken the settings, too; of one that failed nobody knows.
         if (answer != 0 && answer != 1 && answer != 3) {
             m_sent = {};
+            m_memoryShort = answer == EngineMemoryShort;
             return -4;
         }
         m_sent.Sent(settings, purpose);

@@ -33,13 +33,15 @@ public:
     int initDll(const std::string& temporaryFolder, std::string pluginFolder);
 
     // Reads a file and decodes its sensor data; the one before is forgotten. Answers 0 when it can be developed; -9
-    // when it is no raw file, -1 when no engine serves it or none was started, -3 when it has no size, 10 when memory
-    // is short, or what the reader of the file says.
+    // when it is no raw file, -1 when no engine serves it or none was started, -3 when it has no size, MemoryShort, or
+    // what the reader of the file says.
     int setFile(const std::string& path);
+    static constexpr int MemoryShort = 10;
 
     // Answers 0; 1 when the progress callback cancelled, -2 without a file, -3 when the engine cannot tell the size of
     // its output, -4 when it fails. Previews fit into width x height; 0 stands for an eighth of the picture.
     int process(int baseSetting, float fillLight, E_DEVELOP_PURPOSE purpose, int width = 0, int height = 0);
+    bool wasMemoryShort() const { return m_memoryShort; }  // when the last develop failed
 
     // What the last develop of each purpose left, until the next one. The 48-bit pixels come without their bitmap
     // header: blue, green, red, in rows that end with `rowPadding` bytes.
@@ -85,5 +87,6 @@ private:
     uint8_t m_histogram[128] = {};            // the engine's to fill
     tagAdjustmentParameters m_captureRecord;  // what does not depend on the user
     SentSettings m_sent;
+    bool m_memoryShort = false;
     ZeroedBytes m_outputs[3];  // by purpose
 };

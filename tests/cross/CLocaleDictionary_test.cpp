@@ -22,7 +22,7 @@ struct Dictionary : CLocaleDictionary {
 TEST(CLocaleDictionary, EveryLanguageHasEveryText) {
     std::vector<int> keys;
     for (const auto& [first, last] :
-         {std::pair{100, 125}, {127, 127}, {129, 138}, {140, 142}, {1000, 1003}, {2001, 2001}, {3001, 3003}}) {
+         {std::pair{100, 125}, {127, 127}, {129, 138}, {140, 142}, {1000, 1003}, {2001, 2001}, {3001, 3005}}) {
         for (int key = first; key <= last; ++key) keys.push_back(key);
     }
     for (const char* language : Languages) {

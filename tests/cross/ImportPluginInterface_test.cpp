@@ -27,6 +27,7 @@ public:
     int answer = 0;  // of the develop dialog; other than 0: the user cancels
     bool fails = false;
     int progressWindows = 0;
+    std::vector<eKeyId> messages;
 
 protected:
     int StartWindows() override { return 0; }
@@ -44,7 +45,7 @@ protected:
     }
     int ShowProgress(bool show) override { return progressWindows += show, 0; }
     void SetProgressCallback(ImageProcess&) override {}
-    void ShowMessage(eKeyId) override {}
+    void ShowMessage(eKeyId text) override { messages.push_back(text); }
     void ShowAbout() override {}
     std::string GetTempDirectory() override { return m_folder.Path("Temp"); }
 
@@ -204,9 +205,16 @@ TEST_F(ImportTest, GivesEverythingBackWhenItEndsEarly) {
     EXPECT_EQ(Import(), HostFailure);
     EXPECT_EQ(LentSurfaces(), 0);
     app.fails = false;
-    engine->steps = {{-13, 0}};
+    EXPECT_TRUE(app.messages.empty());  // who cancels knows it
+    for (const int failure : {-14, -13}) {
+        engine->steps = {{failure, 0}};
+        EXPECT_EQ(Import(), HostCancelled);
+        EXPECT_EQ(LentSurfaces(), 0);
+    }
+    EXPECT_THAT(app.messages, testing::ElementsAre(TextCannotOpen, TextMemoryShort));
+    host.descriptors.playDialog = DescriptorParameters::Silent;
     EXPECT_EQ(Import(), HostCancelled);
-    EXPECT_EQ(LentSurfaces(), 0);
+    EXPECT_EQ(app.messages.size(), 2u);
 
     // The host may forget an import that it has begun.
     engine->steps = {};
@@ -214,6 +222,16 @@ TEST_F(ImportTest, GivesEverythingBackWhenItEndsEarly) {
         EXPECT_EQ(host.Call(ImportPrepare), 0);
         EXPECT_EQ(LentSurfaces(), 1);
         host.EndOfImport();
+    }
+}
+
+TEST_F(ImportTest, SaysWhichOfItsPartsIsMissing) {
+    for (const char* name : {"huffcodec.dylib", "surfacebroker.dylib", "Sensor"}) {
+        std::filesystem::rename(folder.Path(name), folder.Path("elsewhere"));
+        testing::internal::CaptureStderr();
+        EXPECT_EQ(Import(), HostCancelled);
+        EXPECT_THAT(testing::internal::GetCapturedStderr(), testing::HasSubstr(name));
+        std::filesystem::rename(folder.Path("elsewhere"), folder.Path(name));
     }
 }
 

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include <QLabel>
+#include <QMessageBox>
 #include <QRadioButton>
 #include <QTest>
 #include <QTimer>
@@ -104,11 +105,18 @@ TEST_F(DialogTest, FinishKeepsTheSettingsForTheFile) {
     EXPECT_TRUE(Setting(1)->isChecked());
     EXPECT_EQ(Value(), "1.3");
 
-    // Where it cannot be written nothing else happens.
+    // Where they cannot be kept the user is told, and may still decide otherwise.
     std::filesystem::remove(folder.Path("a.vrf.bin"));
     std::filesystem::create_directory(folder.Path("a.vrf.bin"));
+    QString told;
+    QTimer::singleShot(0, dialog.get(), [&told] {
+        auto* message = qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
+        told = message ? message->text() : QString();
+        if (message) message->accept();
+    });
     Click("finish");
-    EXPECT_FALSE(dialog->isVisible());
+    EXPECT_EQ(told, LocaleStr(TextNotSaved));
+    EXPECT_TRUE(dialog->isVisible());
 }
 
 TEST_F(DialogTest, TakesAnySettingsFile) {

@@ -117,7 +117,7 @@ const char* WhyNot(int answer) {
             return "it is no raw file of these cameras";
         case -1:
             return "no engine knows its camera";
-        case 10:
+        case ImageProcess::MemoryShort:
             return "there is too little memory";
         default:
             return "it is damaged, or no raw file";
@@ -181,7 +181,10 @@ void Run(Options options) {
     const float fillLight = options.fillLight.value_or(static_cast<float>(tenths) / 10);
     const int answer = driver.process(options.base, fillLight, E_DEVELOP_16BIT);
     if (isatty(STDERR_FILENO)) std::fputs("\r                  \r", stderr);
-    if (answer) throw std::runtime_error(options.file + " cannot be developed.");
+    if (answer) {
+        throw std::runtime_error(options.file + " cannot be developed: " +
+                                 (driver.wasMemoryShort() ? WhyNot(ImageProcess::MemoryShort) : "it is damaged"));
+    }
 
     Document document = DocumentOf(driver);
     const std::vector<uint8_t> profile = ReadColorProfile(getColorSpaceFromTag(driver.file()) == 2, products);
