@@ -216,11 +216,9 @@ QStringList CutTexts(const QWidget& window) {
 }
 
 TEST_F(DialogTest, NothingIsCutOffInAnyLanguage) {
-    const char* before = std::getenv("LC_ALL");
-    const std::string restored = before ? before : "";
     for (const char* language :
          {"ja_JP", "en_US", "de_DE", "fr_FR", "ko_KR", "es_ES", "it_IT", "zh_TW", "zh_CN", "ru_RU"}) {
-        setenv("LC_ALL", language, 1);
+        setenv("LANGUAGE", language, 1);
         gLocaleDic.Init(PRODUCT_DIR "/Plugin_String_Both.txt");
         Show();
         OProgressDialog progress;
@@ -232,7 +230,7 @@ TEST_F(DialogTest, NothingIsCutOffInAnyLanguage) {
             EXPECT_FALSE(window->windowTitle().isEmpty());
         }
     }
-    setenv("LC_ALL", restored.c_str(), 1);
+    unsetenv("LANGUAGE");
 }
 
 TEST_F(DialogTest, ALongLineIsCutAndShownWholeByItsToolTip) {
