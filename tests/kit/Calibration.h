@@ -29,6 +29,10 @@ public:
         m_Writer.List(name, pairs);
         return *this;
     }
+    Calibration& Text(std::string_view name, std::string_view text) {
+        m_Writer.Text(name, text);
+        return *this;
+    }
     operator const FCamdata&() {
         if (!m_pData) {
             m_Buffer = m_Writer.Blocks();

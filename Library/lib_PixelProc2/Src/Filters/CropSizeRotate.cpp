@@ -326,7 +326,7 @@ double CropSizeRotateMore(const FPixmapTemplate<FPixelClass48SRGB>* source, FRec
     double lift[1000];
     for (int i = 0; i < 1000; ++i) lift[i] = (std::tanh(i / 40.0 - 4) + 1) * (range / 2);
     auto liftOf = [&](int excess) { return excess < 0 ? 0 : lift[std::min(excess, 999)]; };
-    auto toned = [&](int value) { return curve->GetData()[static_cast<uint32_t>(value) & curve->GetMask()]; };
+    auto toned = [&](int value) { return (*curve)[static_cast<uint32_t>(value)]; };
     const auto scale = static_cast<uint32_t>(static_cast<int>(16384 * strength));
     for (int y = 0; y < crop.GetRows(); ++y)
         for (int x = 0; x < crop.GetCols(); ++x) {

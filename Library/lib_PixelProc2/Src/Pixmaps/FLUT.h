@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <bit>
 #include <cstdint>
 #include <vector>
 
@@ -14,8 +15,11 @@ template <class T, class Color>
 class FLUTTemplate {
 public:
     FLUTTemplate(T* data, uint32_t size) : m_pData(data), m_uiMask(size - 1), m_uiSize(size) {}
-    // The index wraps at the size, which is a power of two, so that signed values may be looked up as they are.
-    const T& operator[](uint32_t index) const { return m_pData[index & m_uiMask]; }
+    // The index wraps at the size, so that signed values may be looked up as they are. Where that is no power of two,
+    // it wraps at the next one, and indexes beyond the end read the last entry.
+    const T& operator[](uint32_t index) const {
+        return m_pData[std::min(index & (std::bit_ceil(m_uiSize) - 1), m_uiMask)];
+    }
     T* GetData() const { return m_pData; }
     uint32_t GetSize() const { return m_uiSize; }
     uint32_t GetMask() const { return m_uiMask; }  // the largest index

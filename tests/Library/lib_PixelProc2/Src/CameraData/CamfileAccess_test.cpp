@@ -4,6 +4,7 @@
 
 #include <numeric>
 
+#include "Library/lib_PixelProc2/Src/CorrectionProcess/Earlier/RowCorrection.h"
 #include "tests/kit/Calibration.h"
 
 namespace {
@@ -22,6 +23,7 @@ protected:
 TEST_F(CamfileAccess, SingleNumbers) {
     Put<int16_t>("Int16", {1}, {-2});
     Put<int32_t>("Int32", {1}, {-70000});
+    Put<uint32_t>("Uint32", {1}, {4000000000u});
     Put<uint16_t>("Uint16", {1}, {65534});
     Put<uint8_t>("Uint8", {1}, {200});
     Put<float>("Float", {1}, {-2.9f});
@@ -30,6 +32,16 @@ TEST_F(CamfileAccess, SingleNumbers) {
     EXPECT_EQ(GetValueFromCamfile<int16_t>("Int16", Data()), -2);
     EXPECT_EQ(GetFloatFromCamfile("Float", Data()), -2.9f);
     EXPECT_EQ(GetFloatFromCamfile("Two", Data(), 5), 5);
+    EXPECT_EQ(GetInt32FromCamfile("Int32", Data()), -70000);
+    EXPECT_EQ(GetInt32FromCamfile("Uint32", Data(), -5), -5);
+    EXPECT_EQ(GetUint32FromCamfile("Uint32", Data()), 4000000000u);
+    EXPECT_EQ(GetUint32FromCamfile("Int32", Data(), 5), 5u);
+    bool found = false;
+    EXPECT_EQ(GetUint16FromCamfile("Uint16", Data(), &found), 65534u);
+    EXPECT_TRUE(found);
+    EXPECT_EQ(GetUint16FromCamfile("Int16", Data(), &found), 0u);
+    EXPECT_FALSE(found);
+    EXPECT_EQ(GetUint16FromCamfile("Uint16", Data(), nullptr), 65534u);
 
     struct {
         const char* name;
@@ -43,6 +55,8 @@ TEST_F(CamfileAccess, VectorsWithTheirCounts) {
     Put<uint16_t>("Defects", {5}, {1, 2, 3, 4, 5});
     Put<uint16_t>("Clusters", {2, 4}, {1, 2, 3, 4, 5, 6, 7, 8});
     Put<float>("Nothing", {0}, {});
+    Put<uint32_t>("Pixels", {2}, {7, 4000000000u});
+    Put<int32_t>("Signed", {3}, {1, 2, -9});
     unsigned int count = 99;
     EXPECT_EQ(GetVectorFloatFromCamfile("Defects", Data(), count), nullptr);
     EXPECT_EQ(GetVectorFloatFromCamfile("Nothing", Data(), count), nullptr);
@@ -52,6 +66,17 @@ TEST_F(CamfileAccess, VectorsWithTheirCounts) {
     EXPECT_EQ(count, 5u);
     EXPECT_EQ(GetBadPixelClusterZt7PtrFromCamfile("Clusters", Data(), count)[7], 8);
     EXPECT_EQ(count, 8u);
+    EXPECT_EQ(GetBadPixelZt6PtrFromCamfile("Clusters", Data(), count)[7], 8);
+    EXPECT_EQ(count, 4u);  // in a row
+    EXPECT_EQ(GetBadPixelZt6PtrFromCamfile("Defects", Data(), count), nullptr);
+    EXPECT_EQ(GetBadPixelClusterPtrFromCamfile("Defects", Data(), count)[4], 5);
+    EXPECT_EQ(count, 5u);
+    EXPECT_EQ(GetBadPixelPtrFromCamfile("Defects", Data(), count), nullptr);
+    EXPECT_EQ(GetBadPixelPtrFromCamfile("Pixels", Data(), count)[1], 4000000000u);
+    EXPECT_EQ(count, 2u);
+    EXPECT_EQ(GetVectorINT32FromCamfile("Pixels", Data(), count), nullptr);
+    EXPECT_EQ(GetVectorINT32FromCamfile("Signed", Data(), count)[2], -9);
+    EXPECT_EQ(count, 3u);
     EXPECT_EQ(GetVectorFromCamfile<uint16_t>("Defects", Data(), 5).size(), 5u);
     EXPECT_TRUE(GetVectorFromCamfile<uint16_t>("Defects", Data(), 6).empty());
 }
@@ -80,13 +105,27 @@ TEST_F(CamfileAccess, ColoursAreasAndMatrices) {
     PutFloats("Two", {2, 3, 3});
     PutFloats("Temperatures", {28, 12});
     PutFloats("TooFew", {27, 12});
+    PutFloats("PostPoly", {3, 9});
+    PutFloats("Drift", {2, 3, 2});
+    Put<int16_t>("Int16", {3}, {-1, 2, -3});
+    Put<int32_t>("Int32", {3}, {-70000, 2, 3});
     EXPECT_EQ(GetRectFromCamfile("Area", Data()), FRect(10, 20, 110, 220));
     EXPECT_EQ(GetRectFromCamfile("Endless", Data()), FRect());
     EXPECT_EQ(GetFColorFloatFromCamfile("Color", Data()), FColorFloat(1, 2, 3));
     EXPECT_EQ(GetFColorFloatFromCamfile("None", Data(), FColorFloat(9)), FColorFloat(9));
+    EXPECT_EQ(GetFColorInt16FromCamfile("Int16", Data()), FColorInt(-1, 2, -3));
+    EXPECT_EQ(GetFColorInt32FromCamfile("Int32", Data()), FColorInt(-70000, 2, 3));
+    EXPECT_EQ(GetFColorInt16FromCamfile("Int32", Data()), FColorInt());
     EXPECT_EQ(GetSpecialPixInfoFromCamfile("Grid", Data()).stepX, -1);
     EXPECT_EQ(CreatColorTempMatrix("Two", Data())[1], FColorMatrix(10, 11, 12, 13, 14, 15, 16, 17, 18));
     EXPECT_EQ(CreatColorTempAdjustColorMatrix("Two", Data())[0], FColorMatrix());
+    EXPECT_EQ(GetPostPolyFromCamfile("PostPoly", Data()).coef[1][2], 12);
+    EXPECT_EQ(GetPostPolyFromCamfile("Drift", Data()).coef[0][0], 0);
+    const auto drift = GetDarkDriftFromCamfile("Drift", Data());
+    EXPECT_EQ(drift.top.slope, FColorFloat(1, 3, 5));
+    EXPECT_EQ(drift.top.base, FColorFloat(2, 4, 6));
+    EXPECT_EQ(drift.bottom.base, FColorFloat(8, 10, 12));
+    EXPECT_EQ(GetDarkDriftFromCamfile("PostPoly", Data()).bottom.base, FColorFloat());
 
     auto temperatures = CreatColorTempTableInfo("Temperatures", Data());
     ASSERT_EQ(temperatures.size(), 28u);
@@ -108,6 +147,59 @@ TEST_F(CamfileAccess, Tables) {
     EXPECT_FALSE(CreateCLUTFromCamfileUINT16("Four", Data()));
     EXPECT_FALSE(CreateCLUTFromCamfileUINT16("Nothing", Data()));
     EXPECT_EQ(GetDefectTableFromCamfile("Four", Data()).size(), 12u);
+}
+
+TEST_F(CamfileAccess, LinesAndGrids) {
+    Put<int16_t>("Five", {5}, {0, 10, 20, 30, 40});
+    PutFloats("Lines", {3, 2, 4});
+    PutFloats("Gains", {2, 4, 3});
+    auto line = CreateLUTFromCamfile("Five", Data());
+    ASSERT_TRUE(line);
+    for (uint32_t i = 0; i < 5; ++i) EXPECT_EQ((*line)[i], 10 * i);
+    EXPECT_EQ((*line)[7], 40);
+    EXPECT_FALSE(CreateLUTFromCamfile("Lines", Data()));
+    auto lines = CreateInterpLUTFromCamfile("Lines", Data());
+    ASSERT_TRUE(lines);
+    EXPECT_EQ(lines->m_uiSize, 4u);
+    EXPECT_EQ(lines->m_apFirst[1][3], 12);
+    EXPECT_EQ(lines->m_apSecond[2][0], 21);
+    EXPECT_FALSE(CreateInterpLUTFromCamfile("Gains", Data()));
+    auto gains = CreateSpatialGainFromCamfile("Gains", Data());
+    ASSERT_TRUE(gains);
+    EXPECT_EQ(gains->GetCols(), 4u);
+    EXPECT_EQ(gains->GetRowPtr(1)[3], FColorFloat32(22, 23, 24));
+    EXPECT_FALSE(CreateSpatialGainFromCamfile("Lines", Data()));
+}
+
+TEST_F(CamfileAccess, PicturesAndTexts) {
+    Put<int16_t>("Mono", {2, 3}, {1, 2, 3, 4, 5, -6});
+    Put<int16_t>("Color", {2, 1, 3}, {1, 2, 3, 4, 5, -6});
+    Put<uint8_t>("Bytes", {1, 2, 3}, {1, 2, 3, 4, 5, 200});
+    Put<int16_t>("Four", {1, 1, 4}, {1, 2, 3, 4});
+    Text("Words", "as they are");
+    auto mono = CreatePixmap16SMonoFromCamfileImage("Mono", Data());
+    ASSERT_TRUE(mono);
+    EXPECT_EQ(FSize(mono->GetCols(), mono->GetRows()), FSize(3, 2));
+    EXPECT_EQ(*mono->PixelAt(2, 1), -6);
+    auto color = CreatePixmap48SRGBFromCamfileImage("Color", Data());
+    ASSERT_TRUE(color);
+    EXPECT_EQ(FSize(color->GetCols(), color->GetRows()), FSize(1, 2));
+    EXPECT_EQ(color->PixelAt(0, 1)->b, -6);
+    auto without = CreatePixmap48RGBFromCamfileImage("Color", Data());  // a sign
+    ASSERT_TRUE(without);
+    EXPECT_EQ(without->PixelAt(0, 1)->b, 65530);
+    auto bytes = CreatePixmap24RGBFromCamfileImage("Bytes", Data());
+    ASSERT_TRUE(bytes);
+    EXPECT_EQ(bytes->PixelAt(1, 0)->b, 200);
+    EXPECT_FALSE(CreatePixmap16SMonoFromCamfileImage("Color", Data()));
+    EXPECT_FALSE(CreatePixmap48SRGBFromCamfileImage("Four", Data()));
+    EXPECT_FALSE(CreatePixmap24RGBFromCamfileImage("Color", Data()));
+
+    unsigned int length = 99;
+    const char* words = GetTextFromCamfile("Words", Data(), length);
+    EXPECT_EQ(std::string_view(words, length), "as they are");
+    EXPECT_EQ(GetTextFromCamfile("Mono", Data(), length), nullptr);
+    EXPECT_EQ(length, 0u);
 }
 
 }  // namespace
