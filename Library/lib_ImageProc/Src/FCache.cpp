@@ -20,10 +20,14 @@ std::string WithCommas(uint32_t number) {
 
 }  // namespace
 
-FICache* FICache::Create() {
+static FCache& TheCache() {
     static FCache cache;
-    return &cache;
+    return cache;
 }
+
+FICache* FICache::Create() { return &TheCache(); }
+
+bool FCacheNeedMemoryHandler() { return TheCache().DiscardOne(); }
 
 FCache::~FCache() {
     // Caller memory may be gone by now, so those objects end without their handlers.
@@ -142,6 +146,18 @@ void FCache::PrintDebug() {
                      object.m_usLabel.GetASCIIString());
     }
     FDebugPrintf("=========================\n");
+}
+
+uint64_t FCache::SizeDiscardable() {
+    std::lock_guard hold(m_ObjectLock);
+    uint64_t size = 0;
+    for (const Object& object : m_aObjects) size += object->m_uiReferences ? 0 : object->m_uiSize;
+    return size;
+}
+
+bool FCache::DiscardOne() {
+    std::lock_guard allocation(m_AllocationLock);
+    return DiscardOne(0, false);
 }
 
 FCache::Objects::iterator FCache::Find(const unsigned short* label, uint32_t size) {

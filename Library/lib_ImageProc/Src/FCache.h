@@ -35,6 +35,10 @@ public:
     FArray<FUnicodeStr> GetCacheLabelList() override;
     void PrintDebug() override;
 
+    uint64_t SizeDiscardable();  // bytes in listed objects that nobody refers to
+    // Discards the unreferenced object of the lowest priority, the oldest of several; false when there is none.
+    bool DiscardOne();
+
 private:
     using Object = std::unique_ptr<FCacheObject>;
     using Objects = std::vector<Object>;
@@ -45,7 +49,6 @@ private:
     // With the allocation lock held, and without the object lock.
     Object MakeObject(const unsigned short* label, uint32_t size);
     void MakeRoomInPool(uint32_t size);
-    // Discards the unreferenced object of the lowest priority, the oldest of several; false when there is none.
     bool DiscardOne(uint32_t minimum, bool poolOnly);
     template <class Matches>
     void DiscardIf(Objects& objects, Matches matches);
@@ -59,3 +62,6 @@ private:
     Objects m_aUnlisted;  // over caller memory, or taken off the list
     std::atomic<uint32_t> m_uiMaxSize = 125'829'120;
 };
+
+// Whoever lacks memory may ask the library's cache to give up an object; false when it has none to spare.
+bool FCacheNeedMemoryHandler();

@@ -69,6 +69,11 @@ void FCachePool::Give(unsigned char* data, uint32_t size) {
                  static_cast<int>(taken));
 }
 
+void FCachePool::CheckPtr(const void* address) const {
+    if (address < m_pBase.get() + m_uiSize) return;
+    FDebugPrintf("CheckPtr- BAD POINTER [ptr = 0x%08X]\n", LogAddress(address));
+}
+
 void FCachePool::DumpFreeList() const {
     FDebugPrintf("\nFREE LIST\n");
     for (const Block& block : m_aFree) {

@@ -22,6 +22,7 @@ public:
     uint32_t GetSize() const { return m_uiSize; }
     unsigned char* Take(uint32_t size);  // null when nothing fits; throws when only the last free block does, exactly
     void Give(unsigned char* data, uint32_t size);
+    void CheckPtr(const void* address) const;  // reports one behind the block
     void DumpFreeList() const;
 
 private:

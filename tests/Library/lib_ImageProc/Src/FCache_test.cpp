@@ -1,6 +1,6 @@
 #include "Library/lib_ImageProc/Src/FCache.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <array>
 #include <cstring>
@@ -8,12 +8,14 @@
 #include <thread>
 #include <vector>
 
+#include "Library/lib_Util/Src/FDebug.h"
 #include "Library/lib_Util/Src/FException.h"
 #include "tests/kit/TempFolder.h"
 
 namespace {
 
 std::vector<std::string> g_Discarded;
+std::string g_Printed;
 
 void NoteDiscarded(FICacheObject* object) { g_Discarded.push_back(FUnicodeStr(object->GetLabel()).GetASCIIString()); }
 
@@ -58,6 +60,7 @@ TEST_F(Cache, GivesUpUnreferencedObjectsByPriorityAndAge) {
     Add("small", 1, 0);
     Add("kept", 10, 0xFFFFFFFF);
     Alloc("three", 0)->AddRef();  // two references
+    EXPECT_EQ(m_Cache.SizeDiscardable(), 51u);
     m_Cache.FlushCache();
     m_Cache.FlushCache(10);
     EXPECT_EQ(g_Discarded, (Texts{"one", "one again"}));
@@ -142,6 +145,28 @@ TEST_F(Cache, ForgetsByLabel) {
     m_Cache.RemoveAllWithLabel("WindowId:1");
     EXPECT_EQ(g_Discarded, (Texts{"-Set-,WindowId:1", "-Strip-,WindowId:1"}));
     EXPECT_EQ(Labels(), Texts{});
+}
+
+TEST(CacheNeedMemoryHandler, GivesUpWhatNobodyUses) {
+    FICache* cache = FICache::Create();
+    cache->FlushCache(0);
+    FICacheObject* object = cache->Alloc(FUnicodeStr("spare"), 10);
+    EXPECT_FALSE(FCacheNeedMemoryHandler());
+    object->RemoveRef();
+    EXPECT_TRUE(FCacheNeedMemoryHandler());
+    EXPECT_FALSE(cache->Exists(FUnicodeStr("spare"), 0));
+}
+
+TEST(CachePool, ReportsPointersBehindIt) {
+    FCachePool pool;
+    auto* base = new unsigned char[4096];
+    pool.Install(base, 4096);
+    SetDebugListener([](const char* text) { g_Printed += text; });
+    pool.CheckPtr(base + 4095);
+    EXPECT_EQ(g_Printed, "");
+    pool.CheckPtr(base + 4096);
+    SetDebugListener(nullptr);
+    EXPECT_THAT(g_Printed, testing::StartsWith("CheckPtr- BAD POINTER [ptr = 0x"));
 }
 
 TEST(CachePool, MergesWhatComesBack) {
