@@ -1,15 +1,25 @@
 #include "Library/lib_ImageProc/Src/FIPManager2/PictureStore.h"
 
 #include <algorithm>
+#include <cstring>
 #include <iterator>
 #include <utility>
 
 #include "Library/lib_ImageProc/Src/CopyInPieces.h"
+#include "Library/lib_ImageProc/Src/FBitMapWriter.h"
 #include "Library/lib_ImageProc/Src/FIPManager.h"
 #include "Library/lib_Util/Src/FDebug.h"
 
 static constexpr EImage kTables[] = {EImage::ToneLUT, EImage::ToneCurveEditorLUT, EImage::RtnxLUT, EImage::GammaLUT,
                                      EImage::UngammaLUT};
+
+// `from` holds an image of the same type and size.
+static void CopyImage(FICacheObject* image, const void* from) {
+    constexpr uint32_t kPixels = CacheImageRecord::kPixelOffset;
+    CacheImageRecord::Of(image)->CopyValues(*static_cast<const CacheImageRecord*>(from));
+    CopyInPieces(static_cast<unsigned char*>(image->GetPtr()) + kPixels,
+                 static_cast<const unsigned char*>(from) + kPixels, image->GetSize() - kPixels);
+}
 
 PictureStore::PictureStore() : m_pCache(FICache::Create()) {}
 
@@ -51,14 +61,36 @@ void PictureStore::SetObjectListOnSurface(FIPManagerRequest& request, bool keep)
     m_bClean = false;
 }
 
-// A hit on a surface takes a reference: CleanSurfaces leaves it there, and the copy elsewhere too.
-void PictureStore::FindAll() {
-    for (Intermediate& image : m_Images) {
-        const stSurfaceObject key = KeyOf(image);
-        const bool here = m_aWorkSurfaces[image.m_uiSurface].IsOnSurface(key);
-        const bool there = FindObjectOnExtraMemory(key);
-        image.m_bFound = here || there || m_pCache->ExistsInMemBridge(image.m_usLabel);
+void PictureStore::ResetBuffer(const FIPManagerRequest& request, int number) {
+    if (number < 0 || number >= 12) return;
+    const auto index = static_cast<uint32_t>(number);
+    if (index < 6) {
+        auto isThere = [&](EImage image) { return m_Images[image].m_uiSurface == index; };
+        for (Intermediate& image : m_Images) {
+            if (image.m_pObj && image.m_uiSurface == index) ReleaseObject(image.m_pObj);
+        }
+        std::erase_if(m_aOutputs, isThere);
+        std::erase_if(m_aUsedUp, isThere);
+        std::erase_if(m_aLent, [&](const Block& lent) { return lent.m_uiSurface == index; });
     }
+    stSurfacePointer& surface = index < 6 ? m_aWorkSurfaces[index] : m_aExtraSurfaces[index - 6];
+    surface.CopyMemSurface(index < 6 ? *request.m_apWorkSurfaces[index] : *request.m_apExtraSurfaces[index - 6]);
+    surface.ClearObjList();
+    unsigned char* block = surface.GetBlock();
+    if (block) InPieces(surface.GetBlockSize(), [=](uint64_t begin, uint64_t size) { memset(block + begin, 0, size); });
+    for (Intermediate& image : m_Images) image.m_bFound = image.m_bFound && IsKept(image);
+}
+
+// A hit on a surface takes a reference: CleanSurfaces leaves it there, and the copy elsewhere too.
+bool PictureStore::IsKept(const Intermediate& image) {
+    const stSurfaceObject key = KeyOf(image);
+    const bool here = m_aWorkSurfaces[image.m_uiSurface].IsOnSurface(key);
+    const bool there = FindObjectOnExtraMemory(key);
+    return here || there || m_pCache->ExistsInMemBridge(image.m_usLabel);
+}
+
+void PictureStore::FindAll() {
+    for (Intermediate& image : m_Images) image.m_bFound = IsKept(image);
 }
 
 void PictureStore::Forget(EImage number) {
@@ -232,10 +264,7 @@ bool PictureStore::Fetch(EImage number, EImage source) {
         const stSurfaceObject found = extra.FindObject(KeyOf(m_Images[source]));
         if (!found.m_pData) continue;
         if (!Lay(number)) return false;
-        RecordOf(number).CopyValues(*reinterpret_cast<const CacheImageRecord*>(found.m_pData));
-        CopyInPieces(static_cast<unsigned char*>(image.m_pObj->GetPtr()) + CacheImageRecord::kPixelOffset,
-                     found.m_pData + CacheImageRecord::kPixelOffset,
-                     image.m_pObj->GetSize() - CacheImageRecord::kPixelOffset);
+        CopyImage(image.m_pObj, found.m_pData);
         return true;
     }
     if (!m_pCache->ExistsInMemBridge(label) || !Lay(number)) {
@@ -331,6 +360,39 @@ bool PictureStore::CopyToExtraMemory(FICacheObject* object, const stSurfaceObjec
     CopyInPieces(m_aExtraSurfaces[room].GetBlock(), object->GetPtr(), object->GetSize());
     m_aExtraSurfaces[room].AddBlock(object->GetSize(), key);
     return true;
+}
+
+bool PictureStore::LoadObject(const stSurfacePointer& surface, FICacheObject* object, FPixmap::Type type, uint32_t rows,
+                              uint32_t columns) {
+    if (surface.GetBlockSize() < object->GetSize()) {
+        FDebugPrintf("LoadObject(): Not enough memory space\n");
+        return false;
+    }
+    FICacheObject* loaded = FIPMCommon::CreateCahceImageFromPtr(
+        surface.GetBlock(), surface.GetBlockSize(), object->GetLabel(), object->GetFileLabel(), type, columns, rows);
+    if (!loaded) return false;
+    const bool fits = CacheImageRecord::IsIn(object) && loaded->GetSize() == object->GetSize();
+    const bool whole = fits && m_pCache->AccessObjectFromMemBridge(object->GetLabel(), loaded);
+    if (whole) CopyImage(object, loaded->GetPtr());
+    m_pCache->FreeCallerMemoryObject(loaded);
+    return whole;
+}
+
+void PictureStore::PrintObject(FICacheObject* object, const char* path) {
+    if (!object) return;
+    const FPixmap* map = CacheImageRecord::IsIn(object) ? CacheImageRecord::Of(object)->m_pPixmap : nullptr;
+    switch (map ? map->GetPixelType() : FPixmap::None) {
+        case FPixmap::Mono8:
+        case FPixmap::SMono16:
+        case FPixmap::RGB24:
+        case FPixmap::RGB48:
+        case FPixmap::Flt32RGB:
+        case FPixmap::Flt32Mono:
+            return FPixelProc2::PrintImageToText(map, path);
+        default:
+            FDebugPrintf("   ===================  >>>  PrintObject() no identified type  <<< =================== \n");
+            F_ASSERT("Library/lib_ImageProc/Src/FIPManager2", 0);
+    }
 }
 
 bool PictureStore::IsInPlace() const {

@@ -28,6 +28,9 @@ public:
     void SetBuffersFromRequest(const FIPManagerRequest& request);
     // What is made from now on may be kept on extra surfaces, and in the memory bridge. What was found always is.
     void SetKeeping(bool onSurfaces, bool inBridge);
+    // Empties one surface and fills it with zeros: 0 to 5 are the work surfaces, 6 to 11 the extra ones, others
+    // nothing.
+    void ResetBuffer(const FIPManagerRequest& request, int number);
     void FindAll();  // sets m_bFound
     void Forget(EImage image);
     void ForgetWindow(uint16_t windowId);      // the surfaces are empty then, too
@@ -84,11 +87,18 @@ public:
     Entry* EntriesOf(EImage table) const {
         return static_cast<Entry*>(CacheLUTRecord::Of(m_Images[table].m_pObj)->m_pEntries);
     }
+    // Fills a cached image of this type and size again with what the memory bridge keeps under its label. The free part
+    // of the surface takes it first, so that the image stays as it is when that fails.
+    bool LoadObject(const stSurfacePointer& surface, FICacheObject* object, FPixmap::Type type, uint32_t rows,
+                    uint32_t columns);
+    // For the debugger's hand: see PrintImageToText. Throws for pixels that it doesn't know.
+    static void PrintObject(FICacheObject* object, const char* path);
     bool IsInPlace() const;  // every handle leads to where its surface has the picture
 
 private:
     bool Lay(EImage image, uint64_t least = 0);  // a record over the free part of its surface
     bool Fetch(EImage image, EImage source);
+    bool IsKept(const Intermediate& image);
     void ReleaseObject(FICacheObject* object);
     stSurfaceObject KeyOf(const Intermediate& image) const;
     stSurfacePointer& SurfaceOf(EImage image) { return m_aWorkSurfaces[m_Images[image].m_uiSurface]; }

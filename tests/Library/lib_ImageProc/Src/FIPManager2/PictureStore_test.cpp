@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "Library/lib_ImageProc/Src/FIPManager.h"
+#include "Library/lib_Util/Src/FException.h"
 
 namespace {
 
@@ -145,6 +146,50 @@ TEST_P(Store, LaysAnOutputOverItsInputs) {
     store.FinishStage();
     EXPECT_EQ(Look(EImage::Stage1Input), 5);
     EXPECT_EQ(Look(EImage::Stage1Out), 6);
+}
+
+TEST_P(Store, EmptiesOneSurface) {
+    Make(EImage::Stage1Input, 5);
+    store.MoveOff(EImage::Stage1Input);
+    BeginNext();
+    Make(EImage::Stage1Out, 6);
+    store.Lend(1, "work", 100);
+    const unsigned char* behind = &memory[1].back();
+    memory[1].back() = 99;
+    store.ResetBuffer(request, 12);
+    EXPECT_EQ(Look(EImage::Stage1Out), 6);
+    store.ResetBuffer(request, 1);
+    EXPECT_EQ(*behind, 0);
+    EXPECT_EQ(Look(EImage::Stage1Out), 0);
+    EXPECT_TRUE(store[EImage::Stage1Input].m_bFound);
+    store.FinishStage();
+
+    // On the extra surface, if there is one.
+    store.ResetBuffer(request, 6);
+    EXPECT_EQ(store[EImage::Stage1Input].m_bFound, !GetParam());
+    EXPECT_EQ(Look(EImage::Stage1Input), GetParam() ? 0 : 5);
+}
+
+TEST_P(Store, LoadsAPictureAgain) {
+    Make(EImage::Stage1Input, 5);
+    store.Save(EImage::Stage1Input);
+    Fill(EImage::Stage1Input, 99);
+    FICacheObject* object = store[EImage::Stage1Input].m_pObj;
+    EXPECT_FALSE(store.LoadObject(stSurfacePointer(), object, FPixmap::Flt32RGB, 7, 9));
+    EXPECT_FALSE(store.LoadObject(surfaces[5], object, FPixmap::Flt32RGB, 8, 9));
+    EXPECT_EQ(Look(EImage::Stage1Input), 99);
+    EXPECT_TRUE(store.LoadObject(surfaces[5], object, FPixmap::Flt32RGB, 7, 9));
+    EXPECT_EQ(Look(EImage::Stage1Input), 5);
+    EXPECT_TRUE(store.IsInPlace());
+}
+
+TEST_P(Store, PrintsKnownPixelsOnly) {
+    Make(EImage::Stage1Input, 5);
+    PictureStore::PrintObject(nullptr, "");
+    PictureStore::PrintObject(store[EImage::Stage1Input].m_pObj, "");
+    Place(EImage::Stage2BSharpL, "sharp-L", FPixmap::SRGB48, FSize(9, 7));
+    ASSERT_TRUE(store.Carve(EImage::Stage2BSharpL));
+    EXPECT_THROW(PictureStore::PrintObject(store[EImage::Stage2BSharpL].m_pObj, ""), FException);
 }
 
 TEST_P(Store, LendsWhatIsFree) {
