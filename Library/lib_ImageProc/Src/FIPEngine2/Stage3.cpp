@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cstdlib>
 
 #include "Library/lib_ImageProc/Src/FIPEngine2/CPUMarker.h"
 #include "Library/lib_ImageProc/Src/FIPEngine2/StageHandlers.h"
@@ -51,6 +52,12 @@ void SetGeometry(const FIPERequest& request, Zt7Stage3ProcParams& params) {
     params.m_dScaleY = static_cast<double>(geometry.m_szSharpL.GetRows()) / geometry.m_rcKeep.GetRows();
 }
 
+// The number at the end of the text that identifies the picture; 0 without one.
+uint32_t MonoVariantOf(const RequestSettings& settings) {
+    const std::string text = settings.m_usParamText.GetASCIIString();
+    return static_cast<uint32_t>(std::strtol(text.c_str() + (text.size() > 5 ? text.size() - 5 : 0), nullptr, 10));
+}
+
 }  // namespace
 
 Zt7Stage3ProcParams Stage3RecordOf(const FIPERequest& request) {
@@ -72,6 +79,7 @@ Zt7Stage3ProcParams Stage3RecordOf(const FIPERequest& request) {
     params.m_bReducedRes = settings.m_bReducedImageProc;
     params.m_bZoom = settings.m_bZoom;
     params.m_bLoupe = settings.m_bLoupeReq;
+    if (const uint32_t variant = settings.m_bBnW ? MonoVariantOf(settings) : 0) params.m_uiMonoVariant = variant;
     params.m_cfColorMixing = values.m_cfMix;
     params.m_uiFrameCount = request.m_Geometry.m_uiISOReduction;
     params.m_iResidualLevel = ResidualStep(values.m_dResidual);

@@ -148,9 +148,9 @@ struct Zt7Stage3ProcParams {
     bool m_bReducedRes = false;
     bool m_bZoom = false;
     bool m_bLoupe = false;
-    uint32_t m_uiMonoVariant = 1002;
-    uint32_t m_uiFrameCount = 1;   // reduction
-    int32_t m_iResidualLevel = 0;  // 0 to 6; below, local contrast is lowered
+    uint32_t m_uiMonoVariant = 1002;  // monochrome pictures may have another; no step asks for it
+    uint32_t m_uiFrameCount = 1;      // reduction
+    int32_t m_iResidualLevel = 0;     // 0 to 6; below, local contrast is lowered
     FSize m_szExpectedImageSize;
     int32_t m_iRotation = 0;  // degrees, a multiple of 90
     FColorFloat m_cfColorMixing;
