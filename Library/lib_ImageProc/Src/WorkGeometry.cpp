@@ -17,12 +17,6 @@ constexpr char kOutOfBounds[] = "IPManager2::priStage3ProcessZt7: Cropping recta
 
 int Round(double x) { return static_cast<int>(std::lround(x)); }
 
-// Of two rectangles, the part that both have; empty when there is none.
-FRect Common(const FRect& a, const FRect& b) {
-    return {std::max(a.GetLeft(), b.GetLeft()), std::max(a.GetTop(), b.GetTop()), std::min(a.GetRight(), b.GetRight()),
-            std::min(a.GetBottom(), b.GetBottom())};
-}
-
 bool WritesOutput(const RequestSettings& settings) {
     return IsOutputMode(settings.m_uiKind) || settings.m_uiKind == MODE_NEXT_STRIP;
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+
 // Integer geometry: plain values, nothing is checked or normalised.
 
 // A size in pixels.
@@ -86,4 +88,9 @@ static_assert(sizeof(FRect) == 16 && sizeof(FSize) == 8);  // both lie inside ca
 
 inline FSize SizeOf(const FRect& r) { return {r.GetCols(), r.GetRows()}; }
 inline FRect Whole(const FSize& s) { return {0, 0, s.GetCols(), s.GetRows()}; }
+// Of two rectangles, the part that both have; empty when there is none.
+inline FRect Common(const FRect& a, const FRect& b) {
+    return {std::max(a.GetLeft(), b.GetLeft()), std::max(a.GetTop(), b.GetTop()), std::min(a.GetRight(), b.GetRight()),
+            std::min(a.GetBottom(), b.GetBottom())};
+}
 inline FSize Swapped(const FSize& s) { return {s.GetRows(), s.GetCols()}; }

@@ -18,19 +18,20 @@ FColorFloat CalculateImageMean(const FPixmapTemplate<Pixel>& image, const FRect&
 
 template <class Pixel>
 FColorFloat CalculateImageMeanLocal(const FPixmapTemplate<Pixel>& image, const FRect& area, float yFraction,
-                                    float xFraction, int halfSize, bool monochrome) {
+                                    float xFraction, int halfSize, bool monochrome, const FPoint& origin) {
     const int y = static_cast<int>(yFraction * static_cast<float>(area.GetRows())),
               x = static_cast<int>(xFraction * static_cast<float>(area.GetCols()));
-    const FRect window(std::max(x - halfSize, 0), std::max(y - halfSize, 0), std::min(x + halfSize + 1, area.GetCols()),
-                       std::min(y + halfSize + 1, area.GetRows()));
+    FRect window(std::max(x - halfSize, 0), std::max(y - halfSize, 0), std::min(x + halfSize + 1, area.GetCols()),
+                 std::min(y + halfSize + 1, area.GetRows()));
     FDebugPrintf("Local mean of: [y1 y2 x1 x2]: [%d %d %d %d]\n", window.GetY0(), window.GetY1(), window.GetX0(),
                  window.GetX1());
-    return CalculateImageMean(image, window, monochrome);
+    window.OffsetRect(-origin.GetX(), -origin.GetY());
+    return CalculateImageMean(image, window, Whole({image.GetCols(), image.GetRows()}), monochrome);
 }
 
 template FColorFloat CalculateImageMean(const FPixmapTemplate<FPixelClass48RGB>&, const FRect&, bool);
 template FColorFloat CalculateImageMean(const FPixmapTemplate<FPixelClass48SRGB>&, const FRect&, bool);
 template FColorFloat CalculateImageMeanLocal(const FPixmapTemplate<FPixelClass48RGB>&, const FRect&, float, float, int,
-                                             bool);
+                                             bool, const FPoint&);
 template FColorFloat CalculateImageMeanLocal(const FPixmapTemplate<FPixelClass48SRGB>&, const FRect&, float, float, int,
-                                             bool);
+                                             bool, const FPoint&);

@@ -2,7 +2,9 @@
 
 #include <atomic>
 
+#include "Library/lib_PixelProc2/Src/CalculateAutoAdjustSettings/ImageMean.h"
 #include "Library/lib_PixelProc2/Src/Work/DoThreadedPix.h"
+#include "Library/lib_Util/Src/FDebug.h"
 
 template <class Pixel>
 static void KeepBrightness(const FPixmapTemplate<Pixel>& image, FColorFloat32& gains) {
@@ -30,3 +32,19 @@ void AdjustGrayBalanceGainsStage4QD(const FPixmapTemplate<FPixelClass48RGB>& ima
 void AdjustGrayBalanceGainsStage4QD(const FPixmapTemplate<FPixelClass48SRGB>& image, FColorFloat32& gains) {
     KeepBrightness(image, gains);
 }
+
+template <class Pixel>
+void AdjustGrayBalanceGains(const FPixmapTemplate<Pixel>& image, const FRect& area, bool monochrome, FColorFloat& mean,
+                            FColorFloat& gains) {
+    if (gains == FColorFloat(1)) return;
+    if (!(mean.r > 0 && mean.g > 0 && mean.b > 0)) {
+        FDebugPrintf("Image mean needed for Gray balance\n");
+        mean = CalculateImageMean(image, area, monochrome);
+    }
+    const double after = (gains * mean).Luminance();
+    if (after > 0) gains *= mean.Luminance() / after;
+}
+template void AdjustGrayBalanceGains(const FPixmapTemplate<FPixelClass48RGB>&, const FRect&, bool, FColorFloat&,
+                                     FColorFloat&);
+template void AdjustGrayBalanceGains(const FPixmapTemplate<FPixelClass48SRGB>&, const FRect&, bool, FColorFloat&,
+                                     FColorFloat&);

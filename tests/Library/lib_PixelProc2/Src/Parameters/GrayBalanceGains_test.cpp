@@ -27,4 +27,22 @@ TEST(GrayBalanceGains, KeepTheBrightness) {
     EXPECT_FLOAT_EQ(result.b, 91 / 176.f);
 }
 
+TEST(GrayBalanceGains, KeepTheMeanThatTheyMeasure) {
+    const auto image = Paint<FPixelClass48SRGB>(9, 9, [](int x, int, int) { return x < 3 ? 100.0 : -9; });
+    const FRect area(0, 2, 3, 7);
+    FColorFloat mean, gains(2, 1, 1);
+    AdjustGrayBalanceGains(image, area, false, mean, gains);
+    EXPECT_EQ(mean, FColorFloat(100));
+    EXPECT_DOUBLE_EQ(gains.r, 2 / 1.3);
+    EXPECT_DOUBLE_EQ(gains.b, 1 / 1.3);
+
+    mean = FColorFloat(100, 100, 40);
+    gains = FColorFloat(2, 2, 1);
+    AdjustGrayBalanceGains(image, area, false, mean, gains);
+    EXPECT_DOUBLE_EQ(gains.b, 91.0 / 176);
+    mean = {};
+    AdjustGrayBalanceGains(image, {}, false, mean, gains);  // nothing to measure
+    EXPECT_DOUBLE_EQ(gains.b, 91.0 / 176);
+}
+
 }  // namespace
