@@ -29,11 +29,6 @@ static void MakeSatMapX(const uint8_t* above, const uint8_t* row, const uint8_t*
     }
 }
 
-static bool IsDark(const FPixelClassFlt32RGB& pixel, const stNewhighlightData& capture) {
-    const FColorFloat32 color = capture.colorMatrix * FColorFloat32(pixel);
-    return std::trunc(std::min({color.r, color.g, color.b})) < 5000 / capture.isoGain;
-}
-
 static bool IsNeutral(const FPixelClassFlt32RGB& pixel) {
     const float red = (pixel.r + 0.01f) / (pixel.g + 0.01f), blue = (pixel.b + 0.01f) / (pixel.g + 0.01f);
     return red >= 0.66f && red <= 1.5f && blue >= 0.66f && blue <= 1.5f;
@@ -74,7 +69,7 @@ void PreBloomingCorr(const Image& image, const ClipMap& clipMap, const stNewhigh
                 marks[x] = 0;
                 if (border[x] == 0) continue;
                 const FPixelClassFlt32RGB& pixel = *image.PixelAt(x, y);
-                marks[x] = (border[x] & kClips && IsDark(pixel, capture)) ||
+                marks[x] = (border[x] & kClips && IsDark(pixel, capture.colorMatrix, 5000 / capture.isoGain)) ||
                            (border[x] & kGreenClips && active && x >= area.GetLeft() && x < area.GetRight() &&
                             !IsNeutral(pixel) && IsOutshone(image, clipMap, x, y, capture));
             }

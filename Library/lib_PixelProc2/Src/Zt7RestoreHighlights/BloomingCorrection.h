@@ -1,5 +1,8 @@
 #pragma once
 
+#include <algorithm>
+#include <cmath>
+
 #include "Library/lib_PixelProc2/Src/Color/FColorMatrix.h"
 #include "Library/lib_PixelProc2/Src/Pixmaps/FPixmap.h"
 
@@ -12,6 +15,12 @@ struct stNewhighlightData;
 inline constexpr uint8_t kGreenClips = 1;  // or nearly so
 inline constexpr uint8_t kClips = 2;       // some channel
 inline constexpr uint8_t kFalseColor = 4;  // some channels are cut off and others not
+
+// Whether the least channel, in the colours of the matrix, lies below a level.
+inline bool IsDark(const FColorFloat32& pixel, const FColorMatrix& matrix, float level) {
+    const FColorFloat32 color = matrix * pixel;
+    return std::trunc(std::min({color.r, color.g, color.b})) < level;
+}
 
 // Writes the saturation map (see HighlightRestoration.h) and, unless it is null, marks by 1 in `bloom` what
 // NewBloomingCorr has to replace: dark colours along the border of clipped areas, and coloured pixels beside a much

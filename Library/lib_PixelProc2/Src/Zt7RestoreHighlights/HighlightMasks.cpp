@@ -1,8 +1,10 @@
 #include "Library/lib_PixelProc2/Src/Zt7RestoreHighlights/HighlightMasks.h"
 
 #include <algorithm>
+#include <compare>
 
 #include "Library/lib_PixelProc2/Src/Filters/Median.h"
+#include "Library/lib_PixelProc2/Src/Zt7RestoreHighlights/BloomingCorrection.h"
 
 using Image = FPixmapTemplate<FPixelClassFlt32RGB>;
 
@@ -16,6 +18,10 @@ FColorFloat32 MakeMaskForNorPix(const FColorFloat32& color, const FColorFloat32&
     return FColorFloat32(color.r >= level.r, color.g >= level.g, color.b >= level.b);
 }
 
+FColorUInt16 MakeMaskForNorPixInt16(const FColorFloat32& color, const FColorFloat32& level) {
+    return {color.r >= level.r, color.g >= level.g, color.b >= level.b};
+}
+
 FColorFloat32 MakeMaskForNorPix2(const FColorFloat32& color, const FColorFloat32& level, float range) {
     const FColorFloat32 above = (color - level) / FColorFloat32(range);
     return {std::clamp(above.r, 0.0f, 1.0f), std::clamp(above.g, 0.0f, 1.0f), std::clamp(above.b, 0.0f, 1.0f)};
@@ -24,6 +30,29 @@ FColorFloat32 MakeMaskForNorPix2(const FColorFloat32& color, const FColorFloat32
 void MakeMaskForBlooming(const Image& image, Image& mask, const FColorFloat32& level) {
     ForPixels(image, [&](int x, int y, const auto& pixel) { *mask.PixelAt(x, y) = MakeMaskForNorPix(pixel, level); });
 }
+
+void MakeMaskForBlooming(Image& image, FPixmapTemplate<FPixelClass48RGB>& mask, const FColorFloat32& level) {
+    const float grey = Median3(level.r, level.g, level.b);
+    ForPixels(image, [&](int x, int y, FPixelClassFlt32RGB& pixel) {
+        const auto [r, g, b] = MakeMaskForNorPixInt16(pixel, level);
+        *mask.PixelAt(x, y) = FColorInt(r, g, b);
+        if (r + g + b >= 2) pixel = grey;
+    });
+}
+
+template <class Mask, class Map>
+void MakeSatMapMin(const Image& image, const FPixmapTemplate<Mask>& clips, FPixmapTemplate<Map>& anyClips,
+                   FPixmapTemplate<Map>& dark, float level, const FColorMatrix& matrix) {
+    ForPixels(image, [&](int x, int y, const auto& pixel) {
+        const Mask& clip = *clips.PixelAt(x, y);
+        *anyClips.PixelAt(x, y) = clip.r + clip.g + clip.b >= 1;
+        *dark.PixelAt(x, y) = IsDark(pixel, matrix, level);
+    });
+}
+template void MakeSatMapMin(const Image&, const Image&, FPixmapTemplate<FPixelClassFlt32Mono>&,
+                            FPixmapTemplate<FPixelClassFlt32Mono>&, float, const FColorMatrix&);
+template void MakeSatMapMin(const Image&, const FPixmapTemplate<FPixelClass48RGB>&, FPixmapTemplate<FPixelClass16Mono>&,
+                            FPixmapTemplate<FPixelClass16Mono>&, float, const FColorMatrix&);
 
 void MakeMaskForBloomingMono(const Image& image, FPixmapTemplate<FPixelClassFlt32Mono>& mask,
                              const FColorFloat32& level) {
@@ -37,10 +66,11 @@ void MakeIMGUsingMask(Image& image, const Image& mask) {
     });
 }
 
-MaskTile ImgDilateErode(const MaskTile& tile, Morphology mode) {
-    MaskTile result;
+template <class T>
+MaskTile<T> ImgDilateErode(const MaskTile<T>& tile, Morphology mode) {
+    MaskTile<T> result;
     for (int i = 0; i < 9; ++i) {
-        float any = 0, all = 1;
+        T any = 0, all = 1;
         for (int k = 0; k < 9; ++k) {
             if (std::abs(i % 3 - k % 3) > 1 || std::abs(i / 3 - k / 3) > 1) continue;
             any = std::max(any, tile[k]);
@@ -49,6 +79,22 @@ MaskTile ImgDilateErode(const MaskTile& tile, Morphology mode) {
         result[i] = mode == Morphology::Dilate ? any : all;
     }
     return result;
+}
+
+template MaskTile<float> ImgDilateErode(const MaskTile<float>&, Morphology);
+template MaskTile<uint16_t> ImgDilateErode(const MaskTile<uint16_t>&, Morphology);
+
+// Not-a-number has a place in this order, too.
+static void Sort(std::array<float, 9>& values) {
+    std::ranges::sort(values, [](float a, float b) { return std::strong_order(a, b) < 0; });
+}
+float Median3by3(std::array<float, 9>& values) {
+    Sort(values);
+    return values[4];
+}
+float Max3by3(std::array<float, 9>& values) {
+    Sort(values);
+    return values[8];
 }
 
 FColorFloat32 LinearInterpo(int x, const LinearMatrix& a, const LinearMatrix& b) {

@@ -85,45 +85,41 @@ void LimitAndBalance(Image& image, const Levels& levels, const FColorFloat32& ga
     });
 }
 
-// Brightness from which bluish lights are neutralised, by how much.
-struct Neutralization {
-    FColorMatrix matrix;
-    float lower, range, blue;
+void Neutralize(FPixelClassFlt32RGB& pixel, const Neutralization& settings, const FColorMatrix& matrix) {
+    const float w = std::clamp(((pixel.r + pixel.g + pixel.b) / 3 - settings.lower) / settings.range, 0.0f, 1.0f);
+    if (!(w > 0)) return;
+    const FColorFloat32 neutral = matrix * FColorFloat32(pixel);
+    pixel = FColorFloat32(pixel.r * (1 - w) + neutral.r * w, pixel.g * (1 - w) + neutral.g * w,
+                          pixel.b * (1 - w) + neutral.b * w);
+}
 
-    void operator()(FPixelClassFlt32RGB& pixel) const {
-        const float w = std::clamp(((pixel.r + pixel.g + pixel.b) / 3 - lower) / range, 0.0f, 1.0f);
-        if (!(w > 0)) return;
-        const FColorFloat32 neutral = matrix * FColorFloat32(pixel);
-        pixel = FColorFloat32(pixel.r * (1 - w) + neutral.r * w, pixel.g * (1 - w) + neutral.g * w,
-                              pixel.b * (1 - w) + neutral.b * w);
-    }
-};
+}  // namespace
 
-// Takes white balance off again; bright pixels whose blue exceeds its level are neutralised before.
-void NewNeutralizationKESTA_Pre(Image& image, const stNewhighlightData& capture, bool neutralizes) {
-    const Neutralization neutralize = {FColorMatrixUtils::CalculateInverse(capture.colorMatrix),
-                                       11000 / capture.isoGain, 3500 / capture.isoGain, 14000 / capture.isoGain};
-    neutralizes &= std::all_of(neutralize.matrix.m, neutralize.matrix.m + 9, [](double v) { return std::isfinite(v); });
-    const EightColors gains(capture.wbGain);
-    ForRowBands(static_cast<uint32_t>(image.GetRows()), NumSysCores(), [&](int first, int last) {
+void NewNeutralizationKESTA_Pre(Image& target, const Image& source, const Neutralization& settings,
+                                const FColorFloat32& wbGain) {
+    const FColorMatrix matrix = FColorMatrix(FColorFloat(1)) * (1 - settings.strength) +
+                                FColorMatrixUtils::CalculateInverse(settings.colorMatrix) * settings.strength;
+    const bool neutralizes = settings.strength != 0 && std::all_of(std::begin(matrix.m), std::end(matrix.m),
+                                                                   [](double v) { return std::isfinite(v); });
+    const EightColors gains(wbGain);
+    ForRowBands(static_cast<uint32_t>(source.GetRows()), NumSysCores(), [&](int first, int last) {
         for (int y = first; y <= last; ++y) {
-            FPixelClassFlt32RGB* pixels = image.GetRowPtr(y);
+            FPixelClassFlt32RGB* pixels = target.GetRowPtr(y);
+            if (pixels != source.GetRowPtr(y)) std::copy_n(source.GetRowPtr(y), source.GetCols(), pixels);
             if (neutralizes) {
-                for (int x = 0; x < image.GetCols(); ++x)
-                    if (pixels[x].b > neutralize.blue) neutralize(pixels[x]);
+                for (int x = 0; x < source.GetCols(); ++x)
+                    if (pixels[x].b > settings.blue) Neutralize(pixels[x], settings, matrix);
             }
             int x = 0;
-            for (; x + 8 <= image.GetCols(); x += 8)
+            for (; x + 8 <= source.GetCols(); x += 8)
                 for (int i = 0; i < 3; ++i) {
                     float* samples = &pixels[x].r + 8 * i;
                     StoreFloat8(samples, LoadFloat8(samples) / gains.v[i]);
                 }
-            for (; x < image.GetCols(); ++x) pixels[x] = FColorFloat32(pixels[x]) / capture.wbGain;
+            for (; x < source.GetCols(); ++x) pixels[x] = FColorFloat32(pixels[x]) / wbGain;
         }
     });
 }
-
-}  // namespace
 
 void Zt7KestaHighlightRestoration2(Image& image, const stNewhighlightData& given, const FCamdata& data,
                                    const SensorProfile& profile, ClipMap& saturationMap, ClipMap* dreMap,
@@ -149,7 +145,11 @@ void Zt7KestaHighlightRestoration2(Image& image, const stNewhighlightData& given
     }
     PreBloomingCorr(image, clipMap, capture, saturationMap, correctsBlooming ? &bloom : nullptr);
     if (correctsBlooming) NewBloomingCorr(image, clipMap, bloom);
-    NewNeutralizationKESTA_Pre(image, capture, correctsBlooming && !levels.extended);
+    const bool neutralizes = correctsBlooming && !levels.extended;
+    NewNeutralizationKESTA_Pre(image, image,
+                               {capture.colorMatrix, 11000 / capture.isoGain, 3500 / capture.isoGain,
+                                14000 / capture.isoGain, neutralizes ? 1.0f : 0.0f},
+                               capture.wbGain);
     if (!usesHighlightPixels) return;
 
     if (const auto gains = GenerateSpatialGainHPTablesZt7Chroma(data, capture.fstop)) {

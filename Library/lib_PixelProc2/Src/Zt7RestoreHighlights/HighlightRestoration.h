@@ -20,6 +20,18 @@ struct stNewhighlightData {
     float fstop = 8;
 };
 
+// Takes bright bluish lights through the inverse of the colour matrix. Those with more than `blue` count, and with a
+// mean of all channels above `lower`: from there on it grows over `range`.
+struct Neutralization {
+    FColorMatrix colorMatrix;
+    float lower = 0, range = 1, blue = 0;
+    float strength = 1;  // 0: not at all
+};
+// That, and then takes the white balance off. The two pictures may be the same.
+void NewNeutralizationKESTA_Pre(FPixmapTemplate<FPixelClassFlt32RGB>& target,
+                                const FPixmapTemplate<FPixelClassFlt32RGB>& source, const Neutralization& settings,
+                                const FColorFloat32& wbGain = FColorFloat32(1));
+
 // Mends lights in which the sensor clips, in place: levels stop at its limit, what has no colour left becomes grey, and
 // pixels beside it lose the false colour that spills over (blooming), or clipped pixels are rebuilt from highlight
 // pixels.

@@ -205,6 +205,23 @@ TEST_F(HighlightRestoration, OverexposedYellowKeepsItsOwnRim) {
     }
 }
 
+TEST(Neutralization, ActsOnBrightBlue) {
+    const struct {
+        FColorFloat32 color;
+        float strength;
+        FColorFloat32 result;
+    } cases[] = {{{200, 200, 200}, 1, {400, 400, 400}}, {{200, 200, 200}, 0.5f, {300, 300, 300}},
+                 {{200, 200, 200}, 0, {200, 200, 200}}, {{150, 150, 150}, 1, {225, 225, 225}},
+                 {{900, 900, 50}, 1, {900, 900, 50}},   {{1, 1, 90}, 1, {1, 1, 90}}};
+    for (const auto& c : cases) {
+        const auto image = Paint<FPixelClassFlt32RGB>(9, 2, [&](int, int, int i) { return (&c.color.r)[i]; });
+        Image target(9, 2);
+        NewNeutralizationKESTA_Pre(target, image, {FColorMatrix(FColorFloat(0.5)), 100, 100, 50, c.strength});
+        for (int x : {0, 8}) EXPECT_EQ(FColorFloat32(*target.PixelAt(x, 1)), c.result);
+        EXPECT_EQ(FColorFloat32(*image.PixelAt(0, 1)), c.color);
+    }
+}
+
 TEST_F(HighlightRestoration, ADigitalGainLeavesRoomAboveTheLimit) {
     stNewhighlightData capture = Capture({0, 0, 32, 32});
     capture.digitalISOGain = {1, 1.2f, 1};
