@@ -4,6 +4,8 @@
 #include <cmath>
 #include <span>
 
+#include "Library/lib_PixelProc2/Src/ColRowOffsetCorrection/VectorRoutines.h"
+
 namespace FPixelProc2 {
 
 namespace {
@@ -15,45 +17,25 @@ Vector From(Matrix& matrix, int row, int col) {
     return Vector(matrix.Column(col), matrix.Column(col + 1)).subspan(row);
 }
 
-void daxpy(double factor, Vector x, Vector y) {
-    for (size_t i = 0; i < x.size(); ++i) y[i] += factor * x[i];
-}
-
-double ddot(Vector x, Vector y) {
-    double sum = 0;
-    for (size_t i = 0; i < x.size(); ++i) sum += x[i] * y[i];
-    return sum;
-}
-
-void dscal(double factor, Vector x) {
-    for (double& value : x) value *= factor;
-}
-
-double dnrm2(Vector x) {
-    double scale = 0, sum = 0;
-    for (double value : x) scale = std::max(scale, std::fabs(value));
-    for (double value : x) sum += value / scale * (value / scale);
-    return scale == 0 ? 0 : scale * std::sqrt(sum);
-}
+using FPixelProc2::daxpy, FPixelProc2::ddot, FPixelProc2::dscal, FPixelProc2::dnrm2, FPixelProc2::drotg,
+    FPixelProc2::drot;
+int Size(Vector x) { return static_cast<int>(x.size()); }
+void daxpy(double factor, Vector x, Vector y) { daxpy(Size(x), factor, x.data(), 1, y.data(), 1); }
+double ddot(Vector x, Vector y) { return ddot(Size(x), x.data(), 1, y.data(), 1); }
+void dscal(double factor, Vector x) { dscal(Size(x), factor, x.data(), 1); }
+double dnrm2(Vector x) { return dnrm2(Size(x), x.data(), 1); }
 
 struct Rotation {
     double cos, sin;
 };
 // Turns (a, b) so that all of it lies in a.
 Rotation drotg(double& a, double b) {
-    const double length = std::copysign(std::hypot(a, b), std::fabs(a) > std::fabs(b) ? a : b);
-    const Rotation rotation = length == 0 ? Rotation{1, 0} : Rotation{a / length, b / length};
-    a = length;
+    Rotation rotation;
+    drotg(a, b, rotation.cos, rotation.sin);
     return rotation;
 }
 void drot(Matrix& matrix, int a, int b, const Rotation& rotation) {
-    const auto [cos, sin] = rotation;
-    double *x = matrix.Column(a), *y = matrix.Column(b);
-    for (int i = 0; i < matrix.rows; ++i) {
-        const double old = x[i];
-        x[i] = cos * old + sin * y[i];
-        y[i] = cos * y[i] - sin * old;
-    }
+    drot(matrix.rows, matrix.Column(a), 1, matrix.Column(b), 1, rotation.cos, rotation.sin);
 }
 
 // Makes of a vector the reflection that leaves only its first number, which is the result. 0 for none.
