@@ -30,5 +30,8 @@ WhiteBalance CalculateWBGainCCMatrixFromColorTemperature(double kelvin, const FC
 FPixelProc2::ColorTempTableInfo InterpolateColorTempTable(std::span<const FPixelProc2::ColorTempTableInfo> rows,
                                                           float kelvin);
 
+// For other callers: no sensitivity can be told from a colour, so this is always 0.
+inline double CalculateEstimatedISO(const FCamdata&, const FColorFloat&) { return 0; }
+
 // Takes the colour matrix to the look of a colour mode ("Portrait"), and answers what to add to the contrast for it.
 double GetColorModeContrastCompensation(FColorMatrix& matrix, const FUnicodeStr& colorMode, const FCamdata& data);

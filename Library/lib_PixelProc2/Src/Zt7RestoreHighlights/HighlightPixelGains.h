@@ -11,6 +11,11 @@
 // Highlight pixels see light in their own way, which depends on the aperture and on their place on the sensor. The
 // calibration data holds gains that make up for it, as tables for a few apertures; in between they are interpolated.
 
+namespace FPixelProc2 {
+// What a channel's gain is without regard to all that. No stage needs it.
+inline constexpr FColorFloat32 fHPGAINCONSTANT(3.4704f, 3.6305f, 4.3998f);
+}  // namespace FPixelProc2
+
 using HighlightChromaGains = std::array<FPixelProc2::FGainGrid, 3>;  // red, green, mean of the blue samples
 using HighlightLumaGains = std::array<FPixelProc2::FGainGrid, 4>;    // blue samples of a 2 x 2 block, row by row
 
