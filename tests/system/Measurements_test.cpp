@@ -192,6 +192,30 @@ TEST(AutomaticValues, MakeTheNextDevelopBetter) {
     }
 }
 
+// High ISO leaves a smaller picture, and only that is measured, also when it has just been made.
+TEST(AutomaticValues, AreTheSameWhenAskedForAgain) {
+    for (uint32_t dataFormat : {37u, 39u}) {
+        for (uint16_t frames : {1, 2}) {
+            SCOPED_TRACE(testing::Message() << dataFormat << ", frames: " << frames);
+            RealStages stages(dataFormat);
+            EngineUser& user = stages.user;
+            user.camera.captureISO = user.camera.sensorISO = kHighISO;
+            for (uint16_t frame = 1; frame <= frames; ++frame) {
+                user.camera.exposureTime = frame == 1 ? 4000 : 500;
+                stages.Photograph(LakeScene(), 1);
+                if (frames > 1) {
+                    ASSERT_EQ(user.Compose(frame, frames), frame == frames ? 2 : 0);
+                }
+            }
+            user.record.bAutoFirstStrip = 1;
+            ASSERT_EQ(user.Develop(MODE_PREVIEW), 0);
+            const std::vector<uint8_t> first = user.output;
+            ASSERT_EQ(user.Develop(MODE_PREVIEW), 0);
+            EXPECT_TRUE(user.output == first);
+        }
+    }
+}
+
 // Film grain is no light.
 TEST(AutomaticValues, OfMonochromePicturesIgnoreTheGrain) {
     for (E_SELF_ADJ kind : {E_SELF_ADJ_AUTO_MONO, E_SELF_ADJ_AUTO_AT_POINT_MONO}) {

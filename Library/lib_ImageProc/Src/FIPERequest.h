@@ -140,7 +140,7 @@ public:
     FPixmapTemplate<FPixelClass16SMono>* m_pRtnxMap = nullptr;
 };
 
-// Measures the preprocessed picture, and makes it smaller where high ISO asks for it.
+// Makes the preprocessed picture smaller where high ISO asks for it, and measures it.
 class FIPERequestZt7StageAutoParam : public FIPERequestOf<FIPERequest::StageAutoParam> {
 public:
     FPixmapTemplate<FPixelClassFlt32RGB>* m_pPreprocessImage = nullptr;
@@ -148,9 +148,8 @@ public:
     FPixmapTemplate<FPixelClass8Mono>* m_pSatMap = nullptr;
     FPixmapTemplate<FPixelClass8Mono>* m_pGhostMap = nullptr;
     FPixmapTemplate<FPixelClass16SMono>* m_pRtnxMap = nullptr;
-    bool m_bMeasure = false;        // fill the results
-    uint32_t m_uiBinning = 0;       // 2 to 4: bin all five in place by that, after measuring
-    bool m_bBinnedAlready = false;  // by m_Geometry.m_uiISOReduction: the active area is that much smaller
+    uint32_t m_uiBinning = 0;  // 2 to 4: bin all five in place by that; else m_Geometry tells whether they are binned
+    bool m_bMeasure = false;   // fill the results
 
     AutoAdjustValues m_Result;  // out
 };

@@ -80,12 +80,11 @@ private:
         return small;
     }
 
-    // Inside the active area. What was binned before fills the first corner of it.
+    // Inside the active area. Of a binned picture that is its first corner.
     FRect GetArea() const {
         const WorkGeometry& geometry = m_Request.m_Geometry;
         FRect active = geometry.OnWorkGrid(geometry.m_rcActive);
-        if (m_Request.m_bBinnedAlready) {
-            const int reduction = static_cast<int>(geometry.m_uiISOReduction);
+        if (const int reduction = static_cast<int>(geometry.m_uiISOReduction); reduction > 1) {
             active.SetCols(active.GetCols() / reduction);
             active.SetRows(active.GetRows() / reduction);
         }
@@ -154,11 +153,12 @@ void BinPreprocessed(FIPERequestZt7StageAutoParam& request) {
 void priProcessZt7AutoMode(FIPERequestZt7StageAutoParam& request) {
     FHiResTimer timer;
     timer.Start();
+    // First, so that the same picture is measured whether or not it was developed before.
+    if (request.m_uiBinning > 1) BinPreprocessed(request);
     if (request.m_bMeasure) {
         const std::optional<AutoAdjustValues> values = Measurement(request).Run();
         if (!values) return;
         request.m_Result = *values;
     }
-    if (request.m_uiBinning > 1) BinPreprocessed(request);
     FDebugPrintf("Auto calculation time: %f\n", timer.Elapsed());
 }

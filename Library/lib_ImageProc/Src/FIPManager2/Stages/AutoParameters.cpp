@@ -4,7 +4,7 @@
 #include "Library/lib_ImageProc/Src/FIPManager2/CacheLabels.h"
 #include "Library/lib_ImageProc/Src/FIPManager2/IPManager2.h"
 
-// Measures the preprocessed picture before it is developed, and makes it smaller where high ISO asks for it.
+// Makes the preprocessed picture smaller where high ISO asks for it, and measures it before it is developed.
 
 bool IPManager2::MeasuresFirst() const {
     return m_pCurrentRequest->m_uiType == FIPManagerRequest::AutoAdjust && !m_Settings.m_bPickedPoint;
@@ -28,7 +28,6 @@ void IPManager2::priStageAutoProcessZt7() {
     request->m_pRtnxMap = m_Pictures.MapOf<FPixelClass16SMono>(EImage::PreprocessRtnx);
     request->m_bMeasure = MeasuresFirst();
     request->m_uiBinning = HasToBin() ? m_Geometry.m_uiISOReduction : 0;
-    request->m_bBinnedAlready = m_Geometry.m_uiISOReduction > 1 && !HasToBin();
     request->m_Scratch = m_Pictures.Lend(0, "StageAutoModeTemp", 200ull << 20);
     PostStage(std::move(request));
 }
