@@ -131,24 +131,25 @@ Window& TheWindow() {
     return window;
 }
 
-void Step(benchmark::State& state, Field field, int32_t& (*setting)(tagAdjustmentParameters&)) {
+void Step(benchmark::State& state, Field field, void (*change)(tagAdjustmentParameters&)) {
     Window& window = TheWindow();
     window.Run(state, MODE_PREVIEW, [&] {
-        setting(window.m_pUser->record) ^= 1;
+        change(window.m_pUser->record);
         window.m_pUser->SendOnly({field});
     });
 }
-#define SLIDER(name)                                                                            \
-    BENCHMARK_CAPTURE(Step, name, Field::name,                                                  \
-                      [](tagAdjustmentParameters& r) -> int32_t& { return r.name.iNumerator; }) \
-        ->Unit(benchmark::kMillisecond)                                                         \
+#define STEP(name, change)                                                                        \
+    BENCHMARK_CAPTURE(Step, name, Field::name, [](tagAdjustmentParameters& r) { r.name change; }) \
+        ->Unit(benchmark::kMillisecond)                                                           \
         ->UseManualTime()
+#define SLIDER(name) STEP(name, .iNumerator ^= 1)
 SLIDER(srColorExposure);
 SLIDER(srColorFillLight);
 SLIDER(srColorSharpness);
 SLIDER(srColorLuma);
 SLIDER(srHighlightBlend);
 SLIDER(srChroma);
+STEP(usWhiteBalance, ^= 3);  // automatic, daylight
 
 void QuickDisplay(benchmark::State& state) {
     Window& window = TheWindow();

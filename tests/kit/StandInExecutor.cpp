@@ -100,8 +100,9 @@ void Run(FIPERequestZt7ComposeStage& r) {
 }
 
 void Run(FIPERequestZt7PreprocessStage& r) {
-    Split(r, r.m_pRawImage, Mark(r.m_Values.m_bHPByPass, r.m_Settings.m_usWBName == "Monochrome"),
-          r.m_pStagePreOutImage, r.m_pStagePreOutBlue);
+    const bool bypass = !r.m_pProfile->alwaysCorrectsBlooming && r.m_Values.m_bHPByPass;
+    Split(r, r.m_pRawImage, Mark(bypass, r.m_Settings.m_usWBName == "Monochrome"), r.m_pStagePreOutImage,
+          r.m_pStagePreOutBlue);
     Fill(r.m_pSatMap, [&](FPixelClass8Mono& p, int x, int y) { p = static_cast<uint8_t>(x + y); });
     Fill(r.m_pGhostMap, [&](FPixelClass8Mono& p, int x, int y) { p = static_cast<uint8_t>(x ^ y); });
     Fill(r.m_pRtnxMap, [&](FPixelClass16SMono& p, int x, int y) { p = static_cast<int16_t>(x % 50 + y % 30); });
@@ -144,9 +145,7 @@ void Run(FIPERequestZt7StageAutoParam& r) {
 }
 
 void Run(FIPERequestZt7Stage1& r) {
-    const float mark =
-        Mark(r.m_Settings.m_eWB, r.m_Settings.m_bBnW,
-             r.m_Settings.m_eWB == 11 ? SRAT2FLOAT(r.m_pParameters->srColorTemperature) : 0, r.m_Values.m_dChroma);
+    const float mark = Mark(r.m_Settings.m_bBnW, r.m_Values.m_dChroma);
     Fill(r.m_pStage1OutImage, [&](FPixelClassFlt32RGB& p, int x, int y) {
         const FPixelClassFlt32RGB& in = *r.m_pPreprocessImage->PixelAt(x, y);
         p = FColorFloat32(in.r + 1 + mark, in.g + 2, in.b + 3);
@@ -155,7 +154,9 @@ void Run(FIPERequestZt7Stage1& r) {
 
 void Run(FIPERequestZt7Stage2& r) {
     const StageValues& v = r.m_Values;
-    const float mark = Mark(r.m_Settings.m_eColorMode, v.m_dHighB, v.m_dCAAmount * v.m_bCA);
+    const float mark =
+        Mark(r.m_Settings.m_eWB, r.m_Settings.m_eWB == 11 ? SRAT2FLOAT(r.m_pParameters->srColorTemperature) : 0,
+             r.m_Settings.m_eColorMode, v.m_dHighB, v.m_dCAAmount * v.m_bCA);
     Fill(r.m_pStage2OutImage, [&](FPixelClassFlt32RGB& p, int x, int y) {
         const FPixelClassFlt32RGB& in = *r.m_pStage1Processed->PixelAt(x, y);
         p = FColorFloat32(in.g + mark, in.b, in.r);

@@ -89,7 +89,8 @@ void MakeCacheLabels(const FIPManagerRequest& request, const RequestSettings& se
 
     // A series is composed once, for whatever settings come later.
     if (!composed) {
-        chain.Add(",bHPByPass%d,bMonochromeWB%d", values.m_bHPByPass, settings.m_usWBName == "Monochrome");
+        if (!profile.alwaysCorrectsBlooming) chain.Add(",bHPByPass%d", values.m_bHPByPass);
+        chain.Add(",bMonochromeWB%d", settings.m_usWBName == "Monochrome");
     }
     chain.Add(",uiReduction%d", static_cast<int>(geometry.m_uiISOReduction));
     FString mapTag("-Pre-Processed--PreProcess%s-", profile.mapName);
@@ -122,17 +123,18 @@ void MakeCacheLabels(const FIPManagerRequest& request, const RequestSettings& se
     name(EImage::Stage2BSatMap, window, "-Stage2B SatMap Zoom-", chain);
     const Fragments frame = chain;
 
-    // Noise is judged in the colours that the white balance makes.
-    AddWhiteBalance(chain, settings, record);
     chain.Add(",bBnW%d,fChroma%g", settings.m_bBnW, values.m_dChroma);
-    if (settings.m_uiCameraType == 22) chain.Add(",bGCRemoval%d", values.m_bGCRemoval);
+    // Noise is judged in the colours of sunlight, whatever was chosen; ghosts are judged in those that will be seen.
+    const bool removesGhosts = settings.m_uiCameraType == 22 && values.m_bGCRemoval;
+    chain.Add(",bGCRemoval%d", removesGhosts);
+    if (removesGhosts) AddWhiteBalance(chain, settings, record);
     name(EImage::Stage1Out, window, "-Stage1-", chain);
 
+    if (!removesGhosts) AddWhiteBalance(chain, settings, record);
     chain.Add(",eColorMode%d", settings.m_eColorMode);
     chain.Add(",CA(bOn%d, bAuto%d, fCA%g, fR%g, fB%g)", values.m_bCA, values.m_bCAAuto, values.m_dCAAmount,
               values.m_dCARed, values.m_dCABlue);
     chain.Add(",fHighB%g", values.m_dHighB);
-    if (composed) chain.Add(",bHPByPass%d", values.m_bHPByPass);
     name(EImage::Stage2Out, window, "-Stage2-", chain);
 
     chain.Add(",fLuma%g,fResidual%g", values.m_dLuma, values.m_dResidual);

@@ -64,8 +64,9 @@ TEST(CacheLabels, ChangeWithWhatTheirImagesAreMadeFrom) {
              a.record.srChroma = {3, 4};
          },
          "12B34"},
-        {"white balance", 37, MODE_DEVELOP, [](A& a) { a.record.usWhiteBalance = 2; }, "12B34"},
-        {"white balance", 39, MODE_DEVELOP, [](A& a) { a.record.usWhiteBalance = 2; }, "12B34"},
+        {"white balance", 35, MODE_DEVELOP, [](A& a) { a.record.usWhiteBalance = 2; }, "12B34"},  // ghosts are removed
+        {"ghosts that stay", 35, MODE_DEVELOP, [](A& a) { a.record.usOption89 = 0; }, "12B34"},
+        {"white balance", 37, MODE_DEVELOP, [](A& a) { a.record.usWhiteBalance = 2; }, "2B34"},
         {"the preset for monochrome", 39, MODE_DEVELOP, [](A& a) { a.record.usWhiteBalance = 9; }, "PI12BR34"},
         {"colour temperature, unused", 37, MODE_DEVELOP,
          [](A& a) {
@@ -73,7 +74,8 @@ TEST(CacheLabels, ChangeWithWhatTheirImagesAreMadeFrom) {
          },
          ""},
         {"highlight processing", 35, MODE_DEVELOP, [](A& a) { a.record.bPreprocessOption1 = 1; }, "PI12BR34"},
-        {"highlight processing", 39, MODE_DEVELOP, [](A& a) { a.record.bPreprocessOption1 = 1; }, "PI12BR34"},
+        {"highlight processing", 37, MODE_DEVELOP, [](A& a) { a.record.bPreprocessOption1 = 1; }, "PI12BR34"},
+        {"highlight processing", 39, MODE_DEVELOP, [](A& a) { a.record.bPreprocessOption1 = 1; }, ""},
         {"binned pictures", 37, MODE_PREVIEW,
          [](A& a) { a.camera.calibration.Matrix<float>("CaptureISO", {1}, {800}); }, "PI12BR34"},
         {"monochrome", 37, MODE_DEVELOP, [](A& a) { a.request.m_bMonochrome = true; }, "12B34tc"},
