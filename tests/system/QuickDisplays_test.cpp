@@ -137,6 +137,35 @@ TEST(QuickDisplay, FitsIntoItsBox) {
     }
 }
 
+// Restored lights and ghosts are known from a map of the whole frame, which an export leaves behind, too.
+TEST(QuickDisplay, ShowsTheSameWhateverWasDeveloped) {
+    for (const auto& [dataFormat, cameraType] : {std::pair(35u, uint16_t{22}), {39u, uint16_t{24}}}) {
+        SCOPED_TRACE(cameraType);
+        RealStages stages(dataFormat, false, cameraType, SyntheticCamera::Frame::Real);
+        EngineUser& user = stages.user;
+        user.camera.calibration.Matrix<float>("DigitalISOGain", {3}, {1.3f, 1.3f, 1.3f});
+        user.camera.exposure = 2;
+        stages.Photograph(LakeScene());
+        user.record.srHighlightBlend = {5, 10};
+        user.record.usOption89 = 1;
+        bool hasMap = false;
+        stages.Watch<FIPERequestZt7StageQuickDis>([&](auto& request, bool) {
+            const FPixmapTemplate<FPixelClass8Mono>* map = request.m_pGhostMap;
+            hasMap = map && std::any_of(map->GetRowPtr(0), map->GetRowPtr(map->GetRows() - 1),
+                                        [](uint8_t value) { return value != 0; });
+        });
+        std::vector<uint8_t> displays[2];
+        for (uint32_t mode : {MODE_PREVIEW, MODE_OUTPUT_8}) {
+            ASSERT_EQ(user.Develop(mode), 0);
+            ASSERT_EQ(user.DisplayQuickly(), 0);
+            EXPECT_TRUE(hasMap) << mode;
+            displays[mode == MODE_OUTPUT_8] = user.output;
+            user.engine.freeDllMemory(E_FREE_DLL_WINDOW_KEEP_BLOCKS, 1, EngineUser::ReturnBlock);
+        }
+        EXPECT_TRUE(displays[0] == displays[1]);
+    }
+}
+
 // Whoever moves a slider sees quick displays first, and then a preview that is soon ready and as right as without them.
 TEST(QuickDisplay, LeavesThePreviewWhatItNeeds) {
     for (const auto& [dataFormat, mode] : {std::pair(37u, MODE_PREVIEW), {39u, MODE_OUTPUT_8}}) {

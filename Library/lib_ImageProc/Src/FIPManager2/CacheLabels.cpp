@@ -107,6 +107,7 @@ void MakeCacheLabels(const FIPManagerRequest& request, const RequestSettings& se
         }
     }
     name(EImage::QuickDisIn, window, "-Stage1--StageQuickDisInImage-", chain);
+    name(EImage::QuickDisMap, window, "-Stage1--StageQuickDisMap-", chain);
     name(EImage::QuickDisOut, window, "-Stage1--StageQuickDisOutImage-", chain);
 
     // Reduced pictures and windows are cut out before any stage works on them.

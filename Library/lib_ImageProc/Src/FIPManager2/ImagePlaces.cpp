@@ -39,6 +39,7 @@ constexpr ImagePlace kPlaces[] = {
     {EImage::Stage2BBlue, 0, FPixmap::Flt32Mono, ESize::SharpL},
     {EImage::Stage2BSatMap, 4, FPixmap::Mono8, ESize::Reduced},
     {EImage::QuickDisIn, 3, FPixmap::Flt32RGB, ESize::QuickDisplay},
+    {EImage::QuickDisMap, 3, FPixmap::Mono8, ESize::Work},
     {EImage::QuickDisOut, 3, FPixmap::RGB24, ESize::Delivered},
     {EImage::Stage1Out, 1, FPixmap::Flt32RGB, ESize::Reduced},
     {EImage::Stage2Out, 2, FPixmap::Flt32RGB, ESize::Reduced},

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "Library/lib_ImageProc/Src/CopyInPieces.h"
 #include "Library/lib_ImageProc/Src/FIPManager2/IPManager2.h"
 #include "Library/lib_PixelProc2/Src/Preprocess/PreprocessWindow.h"
 #include "Library/lib_PixelProc2/Src/Preprocess/ReducedPicture.h"
@@ -82,7 +83,7 @@ bool IPManager2::PlaceInput(EImage input) {
     return true;
 }
 
-// Every develop leaves a small picture behind, from which a quick display can be made later.
+// Every develop leaves a small picture and its map behind, from which a quick display can be made later.
 void IPManager2::CreateQuickDisplayImage() {
     if (m_Pictures[EImage::QuickDisIn].m_bFound || !m_Pictures.Carve(EImage::QuickDisIn)) return;
     const FRect& place = m_pCurrentRequest->m_pProfile->QuickDisplay(m_Settings.m_bOtherFrame).picture;
@@ -93,4 +94,10 @@ void IPManager2::CreateQuickDisplayImage() {
     ExpandBorders(small, FRect(place.GetLeft(), place.GetTop(), place.GetX1(), place.GetY1()));
     m_Pictures.Finish(EImage::QuickDisIn);
     m_Pictures.KeepCopy(EImage::QuickDisIn);
+
+    if (!m_Pictures.Carve(EImage::QuickDisMap)) return;
+    const FPixmap& map = *m_Pictures.MapOf<FPixelClass8Mono>(EImage::PreprocessGhostMap);
+    CopyInPieces(m_Pictures.MapOf<FPixelClass8Mono>(EImage::QuickDisMap)->GetBuffer(), map.GetBuffer(), map.GetBytes());
+    m_Pictures.Finish(EImage::QuickDisMap);
+    m_Pictures.KeepCopy(EImage::QuickDisMap);
 }

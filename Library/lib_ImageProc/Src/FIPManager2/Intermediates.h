@@ -32,6 +32,7 @@ enum class EImage : uint32_t {
     Stage2BBlue,
     Stage2BSatMap,
     QuickDisIn,
+    QuickDisMap,  // a copy of PreprocessGhostMap
     QuickDisOut,
     Stage1Out,
     Stage2Out,

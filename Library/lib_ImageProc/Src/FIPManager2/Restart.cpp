@@ -11,8 +11,8 @@ std::vector<IPManager2::Stage> IPManager2::GetStages() const {
     std::vector<Stage> stages = {
         {STATE_PREPROCESS,
          {},
-         {PreprocessOut, PreprocessBlue, PreprocessSatMap, PreprocessGhostMap, PreprocessRtnx, QuickDisIn, Stage1Input,
-          Stage1Rtnx, Stage2BBlue, Stage2BSatMap}},
+         {PreprocessOut, PreprocessBlue, PreprocessSatMap, PreprocessGhostMap, PreprocessRtnx, QuickDisIn, QuickDisMap,
+          Stage1Input, Stage1Rtnx, Stage2BBlue, Stage2BSatMap}},
         {STATE_STAGE1, {Stage1Input, Stage1Rtnx, PreprocessGhostMap}, {Stage1Out}},
         {STATE_STAGE2, {Stage1Out}, {Stage2Out}},
         {STATE_STAGE2B, {Stage1Input, Stage1Out, Stage2Out, Stage2BBlue, Stage2BSatMap}, {Stage2BOut, Stage2BSharpL}},
@@ -156,7 +156,7 @@ void IPManager2::TidyUp(uint32_t state) {
     // The stages need the room that other pictures take.
     for (uint32_t i = 0; i < static_cast<uint32_t>(EImage::Count); ++i) {
         const EImage image = static_cast<EImage>(i);
-        if (image == EImage::QuickDisIn) continue;  // small, and wanted at any time
+        if (image == EImage::QuickDisIn || image == EImage::QuickDisMap) continue;  // small, and wanted at any time
         const bool wanted = std::any_of(needed.begin(), needed.end(), [&](EImage input) {
             return image == InputOf(input) || (image == PreprocessedOf(input) && !m_Pictures[input].m_bFound);
         });

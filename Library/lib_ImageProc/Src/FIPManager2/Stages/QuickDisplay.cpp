@@ -17,14 +17,14 @@ void IPManager2::priStageQuickDis_setup() {
 void IPManager2::priStageQuickDisPreprocessZt7() {
     if (!StartStage(90)) return;
     m_Pictures[EImage::QuickDisOut].m_szImage = m_Geometry.m_szDelivered;
+    m_Pictures.Restore(EImage::QuickDisMap);
     if (!m_Pictures.Restore(EImage::QuickDisIn) || !m_Pictures.Carve(EImage::QuickDisOut)) {
         throw StageFailure{ERROR_NO_QUICK_DISPLAY, "IPManager2::priStageQuickDisPreprocessZt7:No small picture."};
     }
-    if (m_Pictures[EImage::PreprocessGhostMap].m_bFound) m_Pictures.Restore(EImage::PreprocessGhostMap);
 
     auto request = std::make_unique<FIPERequestZt7StageQuickDis>();
     request->m_pInImage = m_Pictures.MapOf<FPixelClassFlt32RGB>(EImage::QuickDisIn);
-    request->m_pGhostMap = m_Pictures.MapOf<FPixelClass8Mono>(EImage::PreprocessGhostMap);
+    request->m_pGhostMap = m_Pictures.MapOf<FPixelClass8Mono>(EImage::QuickDisMap);
     request->m_pOutImage = m_Pictures.RecordOf(EImage::QuickDisOut).m_pPixmap;
     LendTables(*request);
     request->m_Scratch = m_Pictures.LendAllOf(0, "QuickDisTemp");

@@ -3,10 +3,10 @@
 // Noise reduction of the colours, on the whole picture, a reduced one or a window.
 
 bool IPManager2::PlaceStage1Inputs() {
+    if (!m_Pictures.Restore(EImage::PreprocessGhostMap)) return false;
     if (m_bComposed && !m_Pictures[EImage::QuickDisIn].m_bFound) m_Pictures.Restore(EImage::PreprocessOut);
     if (m_Pictures[EImage::PreprocessOut].m_pObj) CreateQuickDisplayImage();
-    return PlaceInput(EImage::Stage1Input) && PlaceInput(EImage::Stage1Rtnx) &&
-           m_Pictures.Restore(EImage::PreprocessGhostMap);
+    return PlaceInput(EImage::Stage1Input) && PlaceInput(EImage::Stage1Rtnx);
 }
 
 void IPManager2::priStage1Process() {
