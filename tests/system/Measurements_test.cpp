@@ -128,6 +128,7 @@ TEST(GreyBalance, WorksOnComposedPictures) {
         ASSERT_EQ(photo.user.Compose(1, 1), 2);
         ASSERT_EQ(photo.Measure(E_SELF_ADJ_GRAY_BALANCE, MODE_PREVIEW, kTinted), 0);
         EXPECT_LT(photo.record.usColorAdjustR, photo.record.usColorAdjustB);
+        photo.user.SendOnly({});  // the window has learnt it, too
         const uint8_t* pixel = photo.Develop(kTinted);
         EXPECT_NEAR(pixel[0], pixel[1], 3);
         EXPECT_NEAR(pixel[2], pixel[1], 3);

@@ -76,10 +76,12 @@ void IPManager2::priCompleteGrayBalance() {
     const FColorFloat gains = GetGrayBalanceGains(MeasureColorAt(point), m_bComposed);
     FDebugPrintf("Gray balance gains: [%f %f %f]\n", gains.r, gains.g, gains.b);
 
-    tagAdjustmentParameters& result = m_pCurrentRequest->m_Result;
-    result.usColorAdjustR = FLOAT2US(gains.r);
-    result.usColorAdjustG = FLOAT2US(gains.g);
-    result.usColorAdjustB = FLOAT2US(gains.b);
+    // The window's next picture has them, whether or not the caller tells them again.
+    for (tagAdjustmentParameters* record : {&m_pCurrentRequest->m_Result, m_pCurrentRequest->m_pParameterSet}) {
+        record->usColorAdjustR = FLOAT2US(gains.r);
+        record->usColorAdjustG = FLOAT2US(gains.g);
+        record->usColorAdjustB = FLOAT2US(gains.b);
+    }
     m_pCurrentRequest->m_bMeasured = true;
     m_pCurrentRequest->m_Status.m_uiState = FAsync::Complete;
 }
