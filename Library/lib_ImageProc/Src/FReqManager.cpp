@@ -274,7 +274,7 @@ void FReqManager::CompleteAutoAdjustRequest(tagAdjustmentParameters* record, E_S
         }
         TAKE_FIELD(*record, result, srColorExposure);
     } else {
-        if (wholePicture) {
+        if (kind == E_SELF_ADJ_AUTO_MONO) {
             TAKE_FIELD(*record, result, srMonoContrast);
             TAKE_FIELD(*record, result, srMonoShadow);
             TAKE_FIELD(*record, result, srMonoHighlight);

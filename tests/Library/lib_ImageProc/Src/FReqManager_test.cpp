@@ -76,6 +76,7 @@ TEST(FReqManager, GivesBackWhatWasMeasured) {
         {E_SELF_ADJ_AUTO, false, MODE_OUTPUT_16_7, 0, all({15, 16, 17, 18, 19, 20, 21}, curve), {29, 30, 31}},
         {E_SELF_ADJ_AUTO, false, MODE_PREVIEW, 1, all({15, 16, 17, 18, 19, 20, 21}, curve), {29, 30, 31}},
         {E_SELF_ADJ_AUTO_MONO, true, MODE_PREVIEW, 0, all({22, 23, 24, 25, 26, 27}, curve, size), {}},
+        {E_SELF_ADJ_AUTO, true, MODE_PREVIEW, 0, all({22}, curve, size), {}},
         {E_SELF_ADJ_AUTO_AT_POINT, false, MODE_PREVIEW, 0, all({15}, size), {}},
         {E_SELF_ADJ_AUTO_AT_POINT_MONO, true, MODE_PREVIEW, 0, all({22}, size), {}},
     };
