@@ -132,6 +132,7 @@ private:
     void priWaitStageComposeSetup();
     void priStageCompose();
     void priReturnToCompose();
+    void ReadComposition();
     void priWaitStageCompose();
     void priStagePreprocessZt7();
     void priWaitStagePreprocessZt7();

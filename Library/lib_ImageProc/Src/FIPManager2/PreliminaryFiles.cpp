@@ -21,6 +21,9 @@ namespace {
                        FString("IPManager2::priWaitStageCompose: Cannot %s preliminary %s file.", what, name)};
 }
 
+// Single frames have no such files.
+constexpr const char* kOnlyComposed[] = {"_ScM", "_ScMB", "_SIO", "_SG", "_EA"};
+
 // Numbers that no stage makes would lead the next ones out of their tables.
 bool IsPicture(const FPixmap& map) {
     const FPixmap::Type type = map.GetPixelType();
@@ -60,13 +63,17 @@ PreliminaryFiles::PreliminaryFiles(const FIPManagerRequest& request, bool bHPByP
 }
 
 bool PreliminaryFiles::HoldComposition() const {
-    std::error_code error;
-    return !m_sPath.empty() && fs::exists(m_sPath + "_SG", error);
+    return !m_sPath.empty() && std::ranges::any_of(kOnlyComposed, [&](const char* name) {
+        std::error_code error;
+        return fs::exists(m_sPath + name, error);
+    });
 }
 
 void PreliminaryFiles::Move(Way way, const PictureStore& pictures) const {
-    std::error_code error;
-    if (way == Write) fs::remove(m_sPath + "_SG", error);  // what was composed there is so no more
+    for (const char* name : kOnlyComposed) {
+        std::error_code error;
+        if (way == Write) fs::remove(m_sPath + name, error);  // what was composed there is so no more
+    }
     MoveImage(way, "POI", pictures, EImage::PreprocessOut);
     MoveImage(way, "PB", pictures, EImage::PreprocessBlue);
     MoveImage(way, "SM", pictures, EImage::PreprocessSatMap);

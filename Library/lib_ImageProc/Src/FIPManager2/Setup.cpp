@@ -23,7 +23,6 @@ void IPManager2::TakeRequest() {
     FIPManagerRequest& request = *m_pCurrentRequest;
     if (!request.m_pParameterSet) throw StageFailure{ERROR_MEMORY, "IPManager2::priSetup: No parameter set."};
     const tagAdjustmentParameters& record = *request.m_pParameterSet;
-    if (request.m_uiStripIndex == 0) m_fLastProgress = 0;
     if (!record.pCalibrationData) {
         FDebugPrintf("-------------- Camfile Ptr NULL ------------------------\n");
         throw StageFailure{ERROR_CALIBRATION, ""};

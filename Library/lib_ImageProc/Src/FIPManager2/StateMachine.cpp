@@ -44,6 +44,7 @@ void IPManager2::priHandleRequest(FIPManagerRequest* request) {
 
 void IPManager2::priHandleProcessRequest(FIPManagerRequest* request) {
     m_pCurrentRequest = request;
+    if (request->m_uiStripIndex == 0) m_fLastProgress = 0;
     request->m_Status.m_uiState = FAsync::Busy;
     m_RequestTimer.Clear();
     m_RequestTimer.Start();

@@ -1,3 +1,5 @@
+#include <utility>
+
 #include "Library/lib_ImageProc/Src/FIPManager2/IPManager2.h"
 
 // A series of exposures becomes one picture, a frame with each request. What has grown so far waits in the memory
@@ -103,8 +105,35 @@ void IPManager2::TakeComposed(const ComposedCapture& series) {
     request.m_Status.m_uiState = FAsync::Complete;
 }
 
-// The picture was composed, and its composition is gone: the caller composes again.
+// The picture was composed, and its composition is gone: files have it, or the caller composes again.
 void IPManager2::priReturnToCompose() {
+    if (m_pCurrentRequest->m_pParameterSet->pPreliminaryPath) return ReadComposition();
     m_pCurrentRequest->m_bComposeNeeded = true;
     m_pCurrentRequest->m_Status.m_uiState = FAsync::Complete;
+}
+
+// As if the caller had asked for it first. The request begins anew when it is there.
+void IPManager2::ReadComposition() {
+    FIPManagerRequest& request = *m_pCurrentRequest;
+    const uint32_t type = std::exchange(request.m_uiType, FIPManagerRequest::Compose);
+    const ComposedCapture before = *request.m_pComposition;
+    try {
+        TakeRequest();
+        TidyUp(STATE_COMPOSE);
+        priStageCompose();
+    } catch (...) {
+        request.m_uiType = type;
+        *request.m_pComposition = before;
+        throw;
+    }
+    request.m_uiType = type;
+    if (!request.m_Status.IsComplete()) {  // cancelled
+        *request.m_pComposition = before;
+        return;
+    }
+    priCleanup();
+    m_Pictures.SetObjectListOnSurface(request, true);
+    request.m_bAllComposed = false;
+    request.m_Status.m_uiState = FAsync::Busy;
+    m_uiState = STATE_SETUP;
 }

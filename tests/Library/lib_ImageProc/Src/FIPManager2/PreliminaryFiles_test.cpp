@@ -117,8 +117,10 @@ TEST_P(PreliminaryFiles, HoldACompositionWithItsWeights) {
     EXPECT_EQ(FilesAndSizes(), expected);
 
     user.engine.freeDllMemory(E_FREE_DLL_WINDOW_KEEP_BLOCKS, 1, nullptr);
-    EXPECT_EQ(user.Develop(MODE_PREVIEW), 4) << "they are not of a single frame";
     const uint32_t runs = StandInExecutor::GetRunCount(FIPERequest::ComposeStage);
+    EXPECT_EQ(Develop(), picture);
+    EXPECT_TRUE(std::ranges::is_sorted(EngineUser::sm_aProgress));
+    user.engine.freeDllMemory(E_FREE_DLL_WINDOW_KEEP_BLOCKS, 1, nullptr);
     EXPECT_EQ(user.Compose(1, 2), 2);
     EXPECT_EQ(StandInExecutor::GetRunCount(FIPERequest::ComposeStage), runs);
     EXPECT_EQ(Develop(), picture);
@@ -143,6 +145,7 @@ TEST_P(PreliminaryFiles, HoldACompositionWithItsWeights) {
         }
         fs::remove(path);
         EXPECT_EQ(read(), -102);
+        EXPECT_EQ(user.Develop(MODE_PREVIEW), -102);
         fs::rename(aside, path);
     }
     Name(m_Folder.Path("missing/series"));
