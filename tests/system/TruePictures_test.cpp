@@ -58,6 +58,7 @@ INSTANTIATE_TEST_SUITE_P(
                           .cropLeft = 0,
                           .width = 200,
                           .height = 224},
+                    Asked{.name = "TallPreview", .mode = MODE_PREVIEW, .cropCols = 600, .width = 120, .height = 300},
                     Asked{.name = "Fitted", .dataFormat = 39, .mode = MODE_DEVELOP, .width = 300, .height = 225},
                     Asked{.name = "Enlarged", .width = 2000, .height = 1500},
                     Asked{
@@ -116,6 +117,27 @@ TEST_P(TruePictures, ShowTheScene) {
         }
     }
     EXPECT_GE(patches, 4);
+}
+
+// Whatever the engine has shown before.
+TEST(TruePreviews, ShowNothingElse) {
+    for (uint32_t dataFormat : {37u, 39u}) {
+        RealStages stages(dataFormat);
+        stages.Photograph(PatchesScene());
+        EngineUser& user = stages.user;
+        tagAdjustmentParameters& record = user.record;
+        record.srColorFillLight = {20, 10};
+        record.usWidth = 300, record.usHeight = 225;
+        ASSERT_EQ(user.Develop(MODE_PREVIEW), 0);
+        record.usOrientation = 6;
+        record.usCropLeft = 300, record.usCropTop = 200, record.usCropBottom = 600;
+        record.usWidth = 170, record.usHeight = 110;  // of other proportions than the crop
+        ASSERT_EQ(user.Develop(MODE_PREVIEW), 0);
+        const std::vector<uint8_t> later = user.output;
+        ASSERT_EQ(user.engine.freeDllMemory(E_FREE_DLL_ALL, record.usWindowId, EngineUser::ReturnBlock), 0);
+        ASSERT_EQ(user.Develop(MODE_PREVIEW), 0);
+        EXPECT_EQ(later, user.output) << dataFormat;
+    }
 }
 
 TEST(TrueGreys, AreNeutralAndWhereTheyShouldBe) {

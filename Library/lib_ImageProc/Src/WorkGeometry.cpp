@@ -320,7 +320,7 @@ FRect WorkGeometry::OnWorkGrid(const FRect& r) const {
 
 void CalcReducedRects(const FRect& whole, const FRect& active, FSize output, FRect& reducedWhole,
                       FRect& reducedActive) {
-    auto [rows, columns] = std::minmax({output.GetCols(), output.GetRows()});
+    const int columns = output.GetCols(), rows = output.GetRows();
     double scaleX = static_cast<double>(columns) / active.GetCols();
     double scaleY = static_cast<double>(rows) / active.GetRows();
     // Rounding must not make the frame smaller than the picture.

@@ -76,5 +76,5 @@ private:
     void ChooseShown(const FIPManagerRequest& request, const RequestSettings& settings);
 };
 
-// The frame that shows `active` at the output's size (laid landscape, as the sensor): its whole and its active part.
+// The frame that shows `active` at the output's size, which is told as the sensor lies: its whole and its active part.
 void CalcReducedRects(const FRect& whole, const FRect& active, FSize output, FRect& reducedWhole, FRect& reducedActive);
