@@ -1,5 +1,7 @@
 #include "Qel_Zt7_DLL/EngineLibrary.h"
 
+#include <malloc.h>
+
 #include <algorithm>
 #include <cstring>
 #include <utility>
@@ -146,6 +148,7 @@ int EngineLibrary::finalize() {
         result = -1;
     }
     m_Surfaces.End();
+    malloc_trim(0);  // what is free again goes back to the system, not to the host's heap
     return result;
 }
 
