@@ -11,7 +11,6 @@
 #include <condition_variable>
 #include <exception>
 #include <mutex>
-#include <system_error>
 #include <thread>
 
 namespace {
@@ -99,7 +98,7 @@ public:
     void Run(Call& call) {
         {
             auto lock = Lock();
-            if (m_Threads.empty()) Start();
+            if (!m_bComplete) Start();
             m_Calls.push_back(&call);
             m_uiOpenCalls++;
         }
@@ -119,6 +118,7 @@ public:
         {
             auto lock = Lock();
             m_uiCrew++;
+            m_bComplete = false;
             threads.swap(m_Threads);
         }
         m_Wake.notify_all();
@@ -133,11 +133,12 @@ private:
     }
 
     void Start() {
-        uint32_t count = NumSysCores() - 1;  // callers work too
-        m_Threads.reserve(count);
+        const uint32_t count = NumSysCores() - 1;  // callers work too
         try {
+            m_Threads.reserve(count);
             while (m_Threads.size() < count) m_Threads.emplace_back([this, crew = m_uiCrew.load()] { Work(crew); });
-        } catch (const std::system_error&) {  // those that did start do the work
+            m_bComplete = true;
+        } catch (const std::exception&) {  // those that did start do the work; the next call tries again
         }
     }
 
@@ -168,6 +169,7 @@ private:
     std::vector<Call*> m_Calls;             // those with work for one more
     std::atomic<size_t> m_uiOpenCalls = 0;  // their number
     std::vector<std::thread> m_Threads;
+    bool m_bComplete = false;                // there is one for each core
     std::atomic<unsigned int> m_uiCrew = 0;  // counts up when the threads are to end
 };
 

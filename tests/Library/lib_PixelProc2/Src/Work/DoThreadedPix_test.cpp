@@ -8,6 +8,9 @@
 #include <stdexcept>
 #include <thread>
 
+#include "tests/kit/MemoryShortage.h"
+#include "tests/kit/Process.h"
+
 namespace {
 
 TEST(DoThreadedPixThreads, BandsCoverEachRowOnceAndWorkersKeepToTheirIndex) {
@@ -76,6 +79,21 @@ TEST(DoThreadedPixThreads, AFailedBandReachesTheCallerWhenAllBandsAreDone) {
     };
     for (uint32_t workers : {1u, 8u}) EXPECT_THROW(ForRowBands(8, workers, fail), std::runtime_error) << workers;
     EXPECT_EQ(done, 9);
+}
+
+TEST(DoThreadedPixThreads, WorkersThatCannotStartDoSoLater) {
+    std::atomic<int> rows = 0;
+    auto count = [&](int first, int last) { rows += last - first + 1; };
+    ForRowBands(100, 8, count);
+    ShutDownPixWorkers();
+    const size_t threads = ThreadCount();
+    {
+        const MemoryShortage shortage(3);
+        ForRowBands(100, 8, count);
+    }
+    ForRowBands(100, 8, count);
+    EXPECT_EQ(rows, 300);
+    EXPECT_EQ(ThreadCount(), threads + NumSysCores() - 1);
 }
 
 // Several threads fan out, their bands do so again, and the workers are sent home again and again meanwhile.

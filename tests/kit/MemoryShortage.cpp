@@ -1,0 +1,37 @@
+#include "tests/kit/MemoryShortage.h"
+
+#include <atomic>
+#include <cstdlib>
+#include <limits>
+#include <new>
+
+namespace {
+
+constexpr int64_t kPlenty = std::numeric_limits<int64_t>::max() / 2;
+
+std::atomic<int64_t> gLeft = kPlenty;
+thread_local bool tElsewhere = false;
+
+void* Take(size_t bytes, size_t alignment) {
+    if (!tElsewhere && gLeft.fetch_sub(1, std::memory_order_relaxed) <= 0) throw std::bad_alloc();
+    void* memory = std::aligned_alloc(alignment, (bytes + alignment - 1) / alignment * alignment);
+    if (!memory) throw std::bad_alloc();
+    return memory;
+}
+
+}  // namespace
+
+MemoryShortage::MemoryShortage(int64_t n) { gLeft = n - 1; }
+MemoryShortage::~MemoryShortage() { gLeft = kPlenty; }
+bool MemoryShortage::WasFelt() const { return gLeft < 0; }
+
+MemoryShortage::Elsewhere::Elsewhere() { tElsewhere = true; }
+MemoryShortage::Elsewhere::~Elsewhere() { tElsewhere = false; }
+
+// The forms that are not here call these.
+void* operator new(size_t bytes) { return Take(bytes, __STDCPP_DEFAULT_NEW_ALIGNMENT__); }
+void* operator new(size_t bytes, std::align_val_t alignment) { return Take(bytes, static_cast<size_t>(alignment)); }
+void operator delete(void* memory) noexcept { std::free(memory); }
+void operator delete(void* memory, size_t) noexcept { std::free(memory); }
+void operator delete(void* memory, std::align_val_t) noexcept { std::free(memory); }
+void operator delete(void* memory, size_t, std::align_val_t) noexcept { std::free(memory); }

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <cstdint>
+
+// As long as this lives, the program's n-th request for memory from now on fails, and all behind it. It counts `new`,
+// on all threads and in all libraries.
+class MemoryShortage {
+public:
+    explicit MemoryShortage(int64_t n);
+    ~MemoryShortage();
+    MemoryShortage(const MemoryShortage&) = delete;
+    MemoryShortage& operator=(const MemoryShortage&) = delete;
+
+    bool WasFelt() const;
+
+    // Someone else's memory, who has enough.
+    class Elsewhere {
+    public:
+        Elsewhere();
+        ~Elsewhere();
+        Elsewhere(const Elsewhere&) = delete;
+        Elsewhere& operator=(const Elsewhere&) = delete;
+    };
+};
