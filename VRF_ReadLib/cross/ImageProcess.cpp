@@ -227,7 +227,7 @@ tagAdjustmentParameters ImageProcess::Adjustments(int baseSetting, float fillLig
     return record;
 }
 
-int ImageProcess::process(int baseSetting, float fillLight, E_DEVELOP_PURPOSE purpose, int width, int height) {
+int ImageProcess::process(int baseSetting, float fillLight, E_DEVELOP_PURPOSE purpose, int width, int height) try {
     m_memoryShort = false;
     if (m_raw.size == 0) return -2;
     if (purpose < E_DEVELOP_BITMAP || purpose > E_DEVELOP_PREVIEW) return 0;
@@ -240,6 +240,10 @@ int ImageProcess::process(int baseSetting, float fillLight, E_DEVELOP_PURPOSE pu
     m_sent.MarkNews(record, m_engine->capability, purpose);
     record.usFieldCount = 128;
     return Develop(record, purpose);
+} catch (const std::bad_alloc&) {
+    m_sent = {};
+    m_memoryShort = true;
+    return -4;
 }
 
 int ImageProcess::Develop(const tagAdjustmentParameters& settings, E_DEVELOP_PURPOSE purpose) {

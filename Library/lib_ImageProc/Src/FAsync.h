@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <cstdint>
+#include <new>
 
 #include "Library/lib_Strings/Src/FString.h"
 #include "Library/lib_Strings/Src/FUnicodeStr.h"
@@ -24,7 +25,7 @@ public:
     FAsync& operator=(const FAsync& other) {
         m_dProgress = other.m_dProgress;
         m_uiErrorCode = other.m_uiErrorCode;
-        m_usMessage = other.m_usMessage;
+        Tell([&] { m_usMessage = other.m_usMessage; });
         m_bCancel = other.m_bCancel.load();
         m_uiState = other.m_uiState.load();
         return *this;
@@ -36,10 +37,14 @@ public:
     bool IsDivided() const { return m_uiState == Divided; }
     uint32_t ErrorCode() const { return m_uiErrorCode; }
 
-    // Ends the task as failed; the state is published last.
-    void Fail(uint32_t errorCode, const char* message) {
+    // Says what went wrong, in a format for up to two texts.
+    void SetError(uint32_t errorCode, const char* format, const char* first = "", const char* second = "") noexcept {
         m_uiErrorCode = errorCode;
-        m_usMessage = message;
+        Tell([&] { m_usMessage.Format(format, first, second); });
+    }
+    // The same, and ends the task as failed; the state is published last.
+    void Fail(uint32_t errorCode, const char* format, const char* first = "", const char* second = "") noexcept {
+        SetError(errorCode, format, first, second);
         m_uiState = Failed;
     }
 
@@ -48,6 +53,17 @@ public:
     uint32_t m_uiErrorCode = 0;
     FUnicodeStr m_usMessage;
     std::atomic<bool> m_bCancel = false;  // asks the task to stop at its next checkpoint
+
+private:
+    // Memory may be what is missing: then the error code has to do.
+    template <class Write>
+    void Tell(const Write& write) noexcept {
+        try {
+            write();
+        } catch (const std::bad_alloc&) {
+            m_usMessage.Empty();
+        }
+    }
 };
 
 // A request, or a stage of one, cannot go on, for a reason that has an error code of its own. Thrown.

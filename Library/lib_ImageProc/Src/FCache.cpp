@@ -1,7 +1,6 @@
 #include "Library/lib_ImageProc/Src/FCache.h"
 
 #include <algorithm>
-#include <iterator>
 #include <string>
 
 #include "Library/lib_Util/Src/FDebug.h"
@@ -11,6 +10,14 @@ namespace {
 using Memory = FCacheObject::Memory;
 
 constexpr char kLine[] = "========================================================================\n";
+
+// A label as the log shows it. It takes no memory: what is logged here may be that there is none.
+struct LogText {
+    explicit LogText(const unsigned short* label) {
+        if (label) utoastr(label, text, sizeof text);
+    }
+    char text[1024] = "";
+};
 
 std::string WithCommas(uint32_t number) {
     std::string text = std::to_string(number);
@@ -71,13 +78,11 @@ FICacheObject* FCache::Alloc(const unsigned short* label, uint32_t size) {
     }
     if (!size) return nullptr;
 
-    FUnicodeStr text(label);
     FDebugPrintf("Allocating large object: size = %s\n", WithCommas(size).c_str());
-    FDebugPrintf(" Label = %s\n", text.GetASCIIString());
+    FDebugPrintf(" Label = %s\n", LogText(label).text);
     MakeRoomInPool(size);
     if (m_uiMaxSize <= uint64_t{size} + kObjectOverhead) {
-        FDebugPrintf("Cache is full! Label = '%s' Size Requested = %d\n", text.GetASCIIString(),
-                     static_cast<int>(size));
+        FDebugPrintf("Cache is full! Label = '%s' Size Requested = %d\n", LogText(label).text, static_cast<int>(size));
         PrintDebug();
         return nullptr;
     }
@@ -87,7 +92,7 @@ FICacheObject* FCache::Alloc(const unsigned short* label, uint32_t size) {
         int used = static_cast<int>(GetUsedSize());
         FDebugPrintf("Cannot reduce the size of Cache from %d to %d\n", used, used);
         FDebugPrintf("Allocation of cache obj failed!. Size Requested = %d '%s'\n", static_cast<int>(size),
-                     text.GetASCIIString());
+                     LogText(label).text);
         PrintDebug();
         return nullptr;
     }
@@ -143,7 +148,7 @@ void FCache::PrintDebug() {
         FDebugPrintf("Entry %4d: size %9d ptr 0x%08X refcount %1d priority %2d '%s'\n", static_cast<int>(i),
                      static_cast<int>(object.m_uiSize), LogAddress(object.m_pData),
                      static_cast<int>(object.m_uiReferences), static_cast<int>(object.m_uiPriority),
-                     object.m_usLabel.GetASCIIString());
+                     LogText(object.m_usLabel).text);
     }
     FDebugPrintf("=========================\n");
 }
@@ -174,6 +179,10 @@ uint64_t FCache::GetUsedSize() {
 }
 
 FCache::Object FCache::MakeObject(const unsigned short* label, uint32_t size) try {
+    {
+        std::lock_guard hold(m_ObjectLock);
+        m_aObjects.reserve(m_aObjects.size() + 1);  // whoever has its memory gets onto the list
+    }
     auto object = std::make_unique<FCacheObject>(m_ObjectLock, label, Memory::Heap, nullptr, size);
     if (m_Pool.IsInstalled()) {
         object->m_pData = m_Pool.Take(size);
@@ -225,21 +234,23 @@ bool FCache::DiscardOne(uint32_t minimum, bool poolOnly) {
 
 template <class Matches>
 void FCache::DiscardIf(Objects& objects, Matches matches) {
-    Objects gone;
-    {
-        std::lock_guard hold(m_ObjectLock);
-        auto from = std::stable_partition(objects.begin(), objects.end(),
-                                          [&](const Object& object) { return !matches(*object); });
-        std::move(from, objects.end(), std::back_inserter(gone));
-        objects.erase(from, objects.end());
+    for (;;) {
+        Object victim;
+        {
+            std::lock_guard hold(m_ObjectLock);
+            auto found = std::find_if(objects.begin(), objects.end(), [&](Object& object) { return matches(*object); });
+            if (found == objects.end()) return;
+            victim = std::move(*found);
+            objects.erase(found);
+        }
+        Discard(std::move(victim));
     }
-    for (Object& object : gone) Discard(std::move(object));
 }
 
 void FCache::Discard(Object object) {
     if (object->m_pDiscard) object->m_pDiscard(object.get());
     FDebugPrintf("FCache::FreeObject - Alloc Size = %d; ptr = 0x%X; label =\n %s\n", static_cast<int>(object->m_uiSize),
-                 LogAddress(object->m_pData), object->m_usLabel.GetASCIIString());
+                 LogAddress(object->m_pData), LogText(object->m_usLabel).text);
     if (object->m_eMemory == Memory::Pool) {
         m_Pool.Give(object->m_pData, object->m_uiSize);
         DumpPool();

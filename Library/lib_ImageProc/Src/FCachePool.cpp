@@ -1,6 +1,7 @@
 #include "Library/lib_ImageProc/Src/FCachePool.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "Library/lib_ImageProc/Src/FCacheObject.h"
 #include "Library/lib_Util/Src/FDebug.h"
@@ -13,8 +14,9 @@ constexpr char kUnit[] = "Library/lib_ImageProc/Src/FCache";
 
 void FCachePool::Install(unsigned char* base, uint32_t size) {
     if (IsInstalled()) AssertError(kUnit, __LINE__, "m_FreeListHead == NULL", 0, 0);
+    std::unique_ptr<unsigned char[]> block(base);
     m_aFree.push_back({base, size});
-    m_pBase.reset(base);
+    m_pBase = std::move(block);
     m_uiSize = size;
 }
 
@@ -44,6 +46,10 @@ unsigned char* FCachePool::Take(uint32_t size) {
         FDebugPrintf("We throw an exception\n");
         F_ASSERT(kUnit, 0);
     }
+    const auto place = found - m_aFree.begin();
+    m_aFree.reserve(m_aFree.size() + m_uiObjects + 1);  // each may come back as a block, and Give must not fail
+    ++m_uiObjects;
+    found = m_aFree.begin() + place;
     unsigned char* data = big ? found->start : found->start + found->size - taken;
     FDebugPrintf("Allocated %s object from %s of Memory Pool [ptr = 0x%7X size = %8d]\n", kind, big ? "top" : "bottom",
                  LogAddress(data), static_cast<int>(taken));
@@ -55,6 +61,7 @@ unsigned char* FCachePool::Take(uint32_t size) {
 
 void FCachePool::Give(unsigned char* data, uint32_t size) {
     uint64_t taken = GetTakenSize(size);
+    --m_uiObjects;
     auto above = std::find_if(m_aFree.begin(), m_aFree.end(), [&](const Block& block) { return block.start >= data; });
     auto block = m_aFree.insert(above, {data, taken});
     if (auto next = block + 1; next != m_aFree.end() && block->start + block->size == next->start) {

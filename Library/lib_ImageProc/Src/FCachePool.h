@@ -33,5 +33,6 @@ private:
 
     std::unique_ptr<unsigned char[]> m_pBase;
     uint32_t m_uiSize = 0;
+    size_t m_uiObjects = 0;      // that are out
     std::vector<Block> m_aFree;  // by address; no two touch
 };

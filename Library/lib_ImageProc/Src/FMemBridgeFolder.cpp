@@ -5,6 +5,7 @@
 
 #include <cerrno>
 #include <filesystem>
+#include <new>
 
 #include "Library/lib_Util/Src/FDebug.h"
 
@@ -39,7 +40,10 @@ bool FMemBridgeFolder::Make(const std::string& location) {
 }
 
 void FMemBridgeFolder::Remove() {
-    if (!m_sPath.empty()) RemoveWithFiles(m_sPath);
+    try {
+        if (!m_sPath.empty()) RemoveWithFiles(m_sPath);
+    } catch (const std::bad_alloc&) {  // unlocked, it is the next sweep's
+    }
     m_Lock.Release();
     m_sPath.clear();
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <new>
 
 #include "Library/lib_ImageProc/Src/FBitMapWriter.h"
 #include "Library/lib_ImageProc/Src/RequestSettings.h"
@@ -119,8 +120,9 @@ bool FReqManager::UpdateAdjustParams() { return MergeIntoSet(false); }
 bool FReqManager::SetupAdjustParams() { return MergeIntoSet(true); }
 
 FReqManager::StripRecord* FReqManager::GetStripRecord() {
+    if (m_pStripRecord) return static_cast<StripRecord*>(m_pStripRecord->GetPtr());
     FUnicodeStr label = WindowLabel(kSaveProgress, m_pRecord->usWindowId);
-    if (!m_pStripRecord) m_pStripRecord = m_pCache->Alloc(label, 0);
+    m_pStripRecord = m_pCache->Alloc(label, 0);
     if (!m_pStripRecord) {
         m_pStripRecord = m_pCache->Alloc(label, sizeof(StripRecord));
         if (!m_pStripRecord) return nullptr;
@@ -173,7 +175,7 @@ bool FReqManager::SetupProcessRequest(stSurfacePointer* surfaces, ProgressCallba
     FillCommon(surfaces, progress);
     if (IsOutputMode(m_uiMode) || m_uiMode == MODE_NEXT_STRIP) {
         StripRecord* stored = GetStripRecord();
-        if (!stored) return false;
+        if (!stored) throw std::bad_alloc();
         if (m_uiMode != MODE_NEXT_STRIP) {
             *stored = FirstStrip();
         } else if (stored->m_uiIndex == 0) {

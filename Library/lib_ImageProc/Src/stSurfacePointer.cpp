@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 #include "Library/lib_ImageProc/Src/FICache.h"
 #include "Library/lib_Util/Src/FDebug.h"
@@ -34,9 +35,8 @@ void stSurfacePointer::CopyMemSurface(const stSurfacePointer& other) {
     ForgetImages();
 }
 
-void stSurfacePointer::CopyObjectList(const stSurfacePointer& other) {
-    if (this == &other) return;
-    m_aObjects = other.m_aObjects;
+void stSurfacePointer::CopyObjectList(stSurfacePointer other) {
+    m_aObjects = std::move(other.m_aObjects);
     m_usWindowId = other.m_usWindowId;
     ForgetImages();
 }

@@ -46,7 +46,7 @@ public:
     const std::vector<stSurfaceObject>& GetObjects() const { return m_aObjects; }
 
     void CopyMemSurface(const stSurfacePointer& other);
-    void CopyObjectList(const stSurfacePointer& other);  // and the window; no live images come along
+    void CopyObjectList(stSurfacePointer other);  // and the window; no live images come along
     void ClearObjList() { m_aObjects.clear(); }
     void DumpObjList() const;
 

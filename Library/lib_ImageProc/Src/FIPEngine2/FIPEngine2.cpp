@@ -76,38 +76,30 @@ void FIPEngine2::RunWorker() {
 }
 
 void FIPEngine2::HandleRequest(FIPERequest& request) {
+    FAsync& status = request.m_Status;
     FAsync::State state = FAsync::Failed;
-    uint32_t errorCode = ERROR_NONE;
-    FString message;
     try {
         state = Process(request);
     } catch (const StageFailure& failure) {
-        errorCode = failure.errorCode;
-        message = failure.message;
+        status.SetError(failure.errorCode, "%s", failure.message);
     } catch (const FExceptionLentMemory& exception) {
-        errorCode = ERROR_MEMORY;
-        message.Format("FIPEngine2: %s", exception.Why());
+        status.SetError(ERROR_MEMORY, "FIPEngine2: %s", exception.Why());
     } catch (const FException& exception) {
-        errorCode = ERROR_EXCEPTION;
-        message.Format("FIPEngine2: %s (%s)", exception.What(), exception.Why());
+        status.SetError(ERROR_EXCEPTION, "FIPEngine2: %s (%s)", exception.What(), exception.Why());
         FDebugPrintf("FIPEngine2::priHandleRequest caught unhandled FException(%s, %s)\n", exception.What(),
                      exception.Why());
     } catch (const std::bad_alloc&) {
-        errorCode = ERROR_MEMORY;
-        message = "FIPEngine2";
+        status.SetError(ERROR_MEMORY, "FIPEngine2");
         FDebugPrintf("FIPEngine2::priHandleRequest caught unhandled bad_alloc exception\n");
     } catch (...) {
-        errorCode = ERROR_EXCEPTION;
-        message = "FIPEngine2: unknown exception";
+        status.SetError(ERROR_EXCEPTION, "FIPEngine2: unknown exception");
         FDebugPrintf("FIPEngine2::priHandleRequest caught unhandled unknown exception\n");
     }
 
     // The owner may delete the request as soon as its state is final, and post the next one.
     std::lock_guard lock(m_Lock);
     m_pRequest = nullptr;
-    request.m_Status.m_uiErrorCode = errorCode;
-    request.m_Status.m_usMessage = static_cast<const char*>(message);
-    request.m_Status.m_uiState = state;
+    status.m_uiState = state;
     m_Changed.notify_all();
 }
 

@@ -54,8 +54,8 @@ void PictureStore::SetObjectListOnSurface(FIPManagerRequest& request, bool keep)
             request.m_apWorkSurfaces[i]->ClearObjList();
             request.m_apExtraSurfaces[i]->ClearObjList();
         } else if (owned) {
-            request.m_apWorkSurfaces[i]->CopyObjectList(m_aWorkSurfaces[i]);
-            request.m_apExtraSurfaces[i]->CopyObjectList(m_aExtraSurfaces[i]);
+            request.m_apWorkSurfaces[i]->CopyObjectList(std::move(m_aWorkSurfaces[i]));
+            request.m_apExtraSurfaces[i]->CopyObjectList(std::move(m_aExtraSurfaces[i]));
         }
     }
     m_bClean = false;

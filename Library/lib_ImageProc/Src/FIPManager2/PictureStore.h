@@ -40,7 +40,7 @@ public:
     bool IsClean() const { return m_bClean; }  // so this request has changed the surfaces
     // It ends: lets go of all pictures and drops what the stage in flight has not finished.
     void Release();
-    // The next request finds what lies on the surfaces, or nothing.
+    // The next request finds what lies on the surfaces, or nothing. Like the one before it works without memory.
     void SetObjectListOnSurface(FIPManagerRequest& request, bool keep);
 
     // An empty picture for a stage to fill, with at least so much memory. Like the next ones, false when there is no

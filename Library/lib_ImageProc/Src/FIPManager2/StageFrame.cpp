@@ -81,10 +81,10 @@ void IPManager2::PostStage(std::unique_ptr<FIPERequest> request) {
 
 FrameStatistics IPManager2::GetFrames() {
     auto& [gain, high, low] = m_FrameWeights;
-    if (gain != m_Params->m_NoiseParams.m_fPGAGain || high.empty()) {
-        gain = m_Params->m_NoiseParams.m_fPGAGain;
+    if (gain != m_Params->m_NoiseParams.m_fPGAGain || low.empty()) {
         high.resize(kFrameWeights);
         low.resize(kFrameWeights);
+        gain = m_Params->m_NoiseParams.m_fPGAGain;
         MakeFrameWeights(MXDCMPData().m_dSatLevel, gain, high.data(), low.data());
     }
     const ComposedCapture& series = *m_pCurrentRequest->m_pComposition;

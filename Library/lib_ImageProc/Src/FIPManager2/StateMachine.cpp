@@ -53,35 +53,33 @@ void IPManager2::priHandleProcessRequest(FIPManagerRequest* request) {
 }
 
 void IPManager2::priProcessIdle() {
-    auto fail = [&](uint32_t errorCode, const char* message) { m_pCurrentRequest->m_Status.Fail(errorCode, message); };
     uint32_t lastState = STATE_IDLE;
     while (m_pCurrentRequest && m_uiState != lastState) {
-        FString message;
+        FAsync& status = m_pCurrentRequest->m_Status;
         try {
             m_pIPEngine->Idle();
             lastState = m_uiState;
             RunState();
             F_ASSERT("Library/lib_ImageProc/Src/FIPManager2", m_Pictures.IsInPlace());
-            if (!m_pCurrentRequest->m_Status.IsBusy()) {
+            if (!status.IsBusy()) {
                 EndRequest();
                 m_RequestTimer.Stop();
                 FDebugPrintf("IPManager request completed in %gs\n\n", m_RequestTimer.Total());
             }
             continue;
         } catch (const StageFailure& failure) {
-            fail(failure.errorCode, failure.message);
+            status.Fail(failure.errorCode, "%s", failure.message);
         } catch (const FExceptionFileIO& exception) {
-            message.Format("IPManager2::priProcessIdle: caught FExceptionFileIO(%s, %s)!", exception.What(),
-                           exception.Why());
-            fail(ERROR_FILE_IO, message);
+            status.Fail(ERROR_FILE_IO, "IPManager2::priProcessIdle: caught FExceptionFileIO(%s, %s)!", exception.What(),
+                        exception.Why());
         } catch (const FException& exception) {
             FDebugPrintf("IPManager2::priProcessIdle caught unhandled FException(%s, %s)\n", exception.What(),
                          exception.Why());
-            message.Format("IPManager2::priProcessIdle: caught FException(%s, %s)!", exception.What(), exception.Why());
-            fail(ERROR_EXCEPTION, message);
+            status.Fail(ERROR_EXCEPTION, "IPManager2::priProcessIdle: caught FException(%s, %s)!", exception.What(),
+                        exception.Why());
         } catch (...) {
             FDebugPrintf("IPManager2::priProcessIdle caught unhandled unknown exception\n");
-            fail(ERROR_EXCEPTION, "IPManager2::priProcessIdle: caught exception!");
+            status.Fail(ERROR_EXCEPTION, "IPManager2::priProcessIdle: caught exception!");
         }
         EndRequest();
     }

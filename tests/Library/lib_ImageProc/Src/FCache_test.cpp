@@ -10,6 +10,7 @@
 
 #include "Library/lib_Util/Src/FDebug.h"
 #include "Library/lib_Util/Src/FException.h"
+#include "tests/kit/MemoryShortage.h"
 #include "tests/kit/TempFolder.h"
 
 namespace {
@@ -167,6 +168,23 @@ TEST(CachePool, ReportsPointersBehindIt) {
     pool.CheckPtr(base + 4096);
     SetDebugListener(nullptr);
     EXPECT_THAT(g_Printed, testing::StartsWith("CheckPtr- BAD POINTER [ptr = 0x"));
+}
+
+TEST_F(Cache, GivesMemoryBackWhenThereIsNone) {
+    m_Cache.SetCacheMemoryPool(new unsigned char[9920], 9920);
+    for (const char* label : {"-Set-,WindowId:1", "-Strip-,WindowId:1", "-Set-,WindowId:2"})
+        Alloc(label, 10)->RemoveRef();
+    unsigned char memory[2][64];
+    for (auto& bytes : memory) m_Cache.AllocWithPtr(FUnicodeStr("-Image-,WindowId:1"), bytes, sizeof bytes);
+    const FUnicodeStr window("WindowId:1");
+    {
+        const MemoryShortage shortage(1);
+        m_Cache.FreeCallerMemoryObjects();
+        m_Cache.RemoveAllWithLabel(window);
+    }
+    EXPECT_EQ(Labels(), Texts{"-Set-,WindowId:2"});
+    m_Cache.FlushCache(0);
+    EXPECT_EQ(Labels(), Texts{});
 }
 
 TEST(CachePool, MergesWhatComesBack) {

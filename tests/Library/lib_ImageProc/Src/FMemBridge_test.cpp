@@ -11,6 +11,7 @@
 
 #include "Library/lib_ImageProc/Src/FCache.h"
 #include "Library/lib_ImageProc/Src/FIPMCommon.h"
+#include "tests/kit/MemoryShortage.h"
 #include "tests/kit/TempFolder.h"
 
 namespace fs = std::filesystem;
@@ -173,6 +174,19 @@ TEST_F(MemBridge, SweepsOnlyWhatEnginesLeftBehind) {
     EXPECT_FALSE(fs::exists(m_Folder.Path(mine)));
     EXPECT_TRUE(fs::exists(m_Folder.Path("LMR4000001_0_4K9/holiday.jpg")));
     EXPECT_TRUE(fs::exists(m_Folder.Path("LMR100_4K9.bin")));
+}
+
+TEST(MemBridgeFolder, WaitsForASweepWhenMemoryIsShort) {
+    const TempFolder place;
+    auto folder = std::make_unique<FMemBridgeFolder>();
+    ASSERT_TRUE(folder->Make(place.Path()));
+    {
+        const MemoryShortage shortage(1);
+        folder.reset();
+    }
+    EXPECT_THAT(List(place.Path()), testing::SizeIs(1));
+    EXPECT_TRUE(FMemBridgeFolder::Sweep(place.Path()));
+    EXPECT_THAT(List(place.Path()), ElementsAre());
 }
 
 TEST_F(MemBridge, KeepsItsLocationWhenItIsThere) {
