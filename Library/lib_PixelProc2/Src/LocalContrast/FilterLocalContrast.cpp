@@ -180,9 +180,8 @@ void ApplyHPF(const Image& image, const Image& source, const Plane& gains, float
 
 }  // namespace
 
-void Zt7LCE(const FPixmapTemplate<FPixelClass48RGB>& image, const LCEData& settings, MEM_INFO& memory,
-            const FPixmapTemplate<FPixelClass48RGB>* lumaSource) {
-    const Image& source = lumaSource ? *lumaSource : image;
+void Zt7LCE(const FPixmapTemplate<FPixelClass48RGB>& image, const LCEData& settings, MEM_INFO& memory) {
+    const Image& source = settings.m_pLumaSource ? *settings.m_pLumaSource : image;
     LCEData own = settings;
     const bool onLightness = settings.m_Kernel.empty();
     const bool halfSize = onLightness && SetupLCEParameters(own);

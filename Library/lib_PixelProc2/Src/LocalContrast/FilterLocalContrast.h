@@ -19,12 +19,8 @@ namespace FPixelProc2 {
 // Settings without a kernel are for pictures whose first channel is the lightness. They get their own, and only that
 // channel changes.
 //
-// The luma may come from another picture of the same size. At half size that one's lightness, raised, goes into the
-// picture.
-//
 // 3 bytes for each pixel must be free, and some more where the work is done at half size. With less, the picture stays
 // as it is, and so it does when the request is cancelled before the last step begins.
-void Zt7LCE(const FPixmapTemplate<FPixelClass48RGB>& image, const LCEData& settings, MEM_INFO& memory,
-            const FPixmapTemplate<FPixelClass48RGB>* lumaSource = nullptr);
+void Zt7LCE(const FPixmapTemplate<FPixelClass48RGB>& image, const LCEData& settings, MEM_INFO& memory);
 
 }  // namespace FPixelProc2

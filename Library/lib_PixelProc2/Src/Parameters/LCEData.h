@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <vector>
 
+#include "Library/lib_PixelProc2/Src/Pixmaps/FPixmap.h"
 #include "Library/lib_Strings/Src/FUnicodeStr.h"
 #include "Library/lib_Util/Src/FRect.h"
 
@@ -32,6 +33,8 @@ struct LCEData {
     double m_dSharpness = 1;      // unset beyond +-999
     double m_dScaleX = 1;         // the root of their mean scales the strength
     double m_dScaleY = 1;
+    // Another picture of the same size to take the luma from. At half size its lightness, raised, is the result.
+    const FPixmapTemplate<FPixelClass48RGB>* m_pLumaSource = nullptr;
 
     bool IsCancelled() const { return m_pCancel && *m_pCancel; }
 };

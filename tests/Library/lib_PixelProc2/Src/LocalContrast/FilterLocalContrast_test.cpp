@@ -13,10 +13,10 @@ namespace {
 
 using Image = Picture<FPixelClass48RGB>;
 
-void Enhance(const Image& image, const LCEData& settings, size_t bytesAPixel = 12, const Image* source = nullptr) {
+void Enhance(const Image& image, const LCEData& settings, size_t bytesAPixel = 12) {
     std::vector<unsigned char> memory(image.Count() * bytesAPixel + 4096);
     MEM_INFO info(memory.data(), bytesAPixel ? memory.size() : 0);
-    FPixelProc2::Zt7LCE(image, settings, info, source);
+    FPixelProc2::Zt7LCE(image, settings, info);
 }
 bool Same(const Image& a, const Image& b) { return std::memcmp(a.begin(), b.begin(), 6 * a.Count()) == 0; }
 
@@ -85,7 +85,8 @@ TEST(FilterLocalContrast, EqualsThePlainLoop) {
             Image image = Paint<FPixelClass48RGB>(size.GetCols(), size.GetRows(), Noise(0, 65535));
             plain = Paint<FPixelClass48RGB>(size.GetCols(), size.GetRows(), Noise(0, 65535));
             PlainEnhance(plain, source, settings, c.strength);
-            Enhance(image, settings, 12, &source);
+            settings.m_pLumaSource = &source;
+            Enhance(image, settings);
             EXPECT_TRUE(Same(image, plain)) << c.taps << ' ' << size.GetCols();
         }
 }
@@ -139,7 +140,8 @@ TEST(FilterLocalContrast, RaisesTheLightnessAlone) {
         if (type != 2) continue;
         const Image source = Paint<FPixelClass48RGB>(121, 90, step);
         Image dark = Paint<FPixelClass48RGB>(121, 90, [](int, int, int channel) { return channel ? 32767 : 9; });
-        Enhance(dark, settings, 12, &source);
+        settings.m_pLumaSource = &source;
+        Enhance(dark, settings);
         EXPECT_TRUE(Same(dark, image));
     }
 }
