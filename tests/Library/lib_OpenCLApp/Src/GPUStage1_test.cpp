@@ -58,6 +58,7 @@ protected:
         m_Params.m_uiScratchSize = m_Scratch.size();
         // Ghosts in a part of the map, which the picture is a window of or fills.
         m_Params.m_uiSensorCode = 22;
+        m_Params.m_bMultiFrame = GetParam().composed;
         m_Params.m_uiHandlerValue = &m_Ghosts;
         m_Params.m_bHandlerFlag = true;
         m_Params.m_bLoupe = !GetParam().reduced;

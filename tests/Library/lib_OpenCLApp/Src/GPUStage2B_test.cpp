@@ -80,6 +80,7 @@ TEST_F(GPUStage2B, MakesThePictureOfTheProcessor) {
     for (const auto& c : cases) {
         Params p = params;
         c.change(p);
+        p.m_bMXD = c.composed;
         const int step = p.m_bReducedRes || p.m_usImageSize == "LOW" ? 1 : 2, cols = kCols / step, rows = kRows / step;
         const auto blue = Paint<FPixelClassFlt32Mono>(kCols, kRows, Scene{1});
         const auto preprocessed = Paint<FPixelClassFlt32RGB>(cols, rows, Scene{step});
