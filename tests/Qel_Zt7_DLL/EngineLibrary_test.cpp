@@ -681,15 +681,6 @@ TEST_P(Engine, QueuesWhatComesMeanwhile) {
     }
 }
 
-TEST_P(Engine, LeavesTheHostNoFreeMemory) {
-    std::vector<std::unique_ptr<char[]>> blocks(1000);
-    for (auto& block : blocks) block = std::make_unique<char[]>(100'000);
-    const size_t full = ResidentBytes();
-    blocks.erase(blocks.begin(), blocks.end() - 1);  // the last one keeps the heap as long as it is
-    EXPECT_EQ(user.engine.finalize(), 0);
-    EXPECT_LE(ResidentBytes() + (full ? 80'000'000 : 0), full);
-}
-
 TEST_P(Engine, DevelopsAThousandPreviewsWithoutGrowing) {
     size_t threads = 0, peaks[2] = {};
     for (int i = 0; i < 1000; ++i) {
@@ -705,6 +696,15 @@ TEST_P(Engine, DevelopsAThousandPreviewsWithoutGrowing) {
     }
     EXPECT_EQ(ThreadCount(), threads);
     EXPECT_LE(peaks[1], peaks[0] + (4 << 20));
+}
+
+TEST_P(Engine, LeavesTheHostNoFreeMemory) {
+    std::vector<std::unique_ptr<char[]>> blocks(1000);
+    for (auto& block : blocks) block = std::make_unique<char[]>(100'000);
+    const size_t full = ResidentBytes();
+    blocks.erase(blocks.begin(), blocks.end() - 1);  // the last one keeps the heap as long as it is
+    EXPECT_EQ(user.engine.finalize(), 0);
+    EXPECT_LE(ResidentBytes() + (full ? 80'000'000 : 0), full);
 }
 
 }  // namespace
