@@ -50,6 +50,11 @@ void ReadChannels(const Table& table) {
     for (int i = 0; table && i < 3; i++) Read(table->GetChannel(i), table->GetSize() * sizeof *table->GetChannel(i));
 }
 
+template <class Picture>
+void ReadPicture(const Picture& picture) {
+    if (picture) Read(picture->GetBuffer(), picture->GetBytes());
+}
+
 void ReadEntry(const char* name, const FCamdata& data) {
     ReadElements<int16_t>(name, data);
     ReadElements<int32_t>(name, data);
@@ -62,6 +67,17 @@ void ReadEntry(const char* name, const FCamdata& data) {
     GetColorMatrixFromCamfile(name, data);
     ReadChannels(CreateCLUTFromCamfile(name, data));
     ReadChannels(CreateCLUTFromCamfileUINT16(name, data));
+    if (auto table = CreateInterpLUTFromCamfile(name, data)) {
+        for (const float* row : table->m_apFirst) Read(row, table->m_uiSize * sizeof *row);
+        for (const float* row : table->m_apSecond) Read(row, table->m_uiSize * sizeof *row);
+    }
+    if (auto gains = CreateSpatialGainFromCamfile(name, data)) {
+        for (uint32_t row = 0; row < gains->GetRows(); row++)
+            Read(gains->GetRowPtr(row), gains->GetCols() * sizeof *gains->GetRowPtr(row));
+    }
+    ReadPicture(CreatePixmap16SMonoFromCamfileImage(name, data));
+    ReadPicture(CreatePixmap48SRGBFromCamfileImage(name, data));
+    ReadPicture(CreatePixmap24RGBFromCamfileImage(name, data));
 
     unsigned int length;
     const char* text = data.FindTextBlock(name, length);
