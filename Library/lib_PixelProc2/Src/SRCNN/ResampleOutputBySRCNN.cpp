@@ -12,11 +12,9 @@ namespace {
 constexpr int kMargin = 3;  // how far around a refined pixel the network and its masks look
 
 void Refine(const SRCNN& net, SRCNNPlane<float>& tile, int max, int threshold) {
-    SRCNNMask edges = SRCNN_edgeSobel(tile, threshold);
-    SRCNN_erosion(edges);
-    SRCNN_dilation(edges);  // gaps are closed now
+    const SRCNNMask edges = FindStrongEdges(tile, threshold);
     SRCNNMask wide = edges;
-    SRCNN_erosion(wide);
+    SRCNN_erosion(wide, 3);
 
     // Edges are never at the border, so no neighbour is missing.
     SRCNNPlane<std::array<float, 8>> maps(tile.cols, tile.rows);
@@ -102,6 +100,13 @@ const SRCNN& SRCNN_loadmodel(int model) {
         return all;
     }();
     return models[model];
+}
+
+SRCNNMask FindStrongEdges(const SRCNNPlane<float>& luma, int threshold) {
+    SRCNNMask mask = SRCNN_edgeSobel(luma, threshold);
+    SRCNN_erosion(mask, 3);
+    SRCNN_dilation(mask, 3);  // gaps are closed now
+    return mask;
 }
 
 void SRCNN_subimage(const SRCNN& net, SRCNNPlane<float>& luma, int max, int threshold) {

@@ -28,5 +28,7 @@ struct SRCNN {
 // The network for an enlargement: 0 below 1.08, then one for each further eighth up to 24.
 int SRCNN_modelFor(float factor);
 const SRCNN& SRCNN_loadmodel(int model);
+// Where the networks work.
+SRCNNMask FindStrongEdges(const SRCNNPlane<float>& luma, int threshold);
 // Refines luma where its gradient reaches the threshold, all but the plane's outermost three pixels.
 void SRCNN_subimage(const SRCNN& net, SRCNNPlane<float>& luma, int max, int threshold);

@@ -247,20 +247,24 @@ SRCNNMask SRCNN_edgeSobel(const SRCNNPlane<float>& image, int threshold) {
 }
 
 // New edge or flat pixels are 1 for a while, so that they don't spread in the same pass.
-void SRCNN_erosion(SRCNNMask& mask) {
-    ForInside(mask, [&](int x, int y) {
-        if (mask[y][x] == 0) {
-            ForNeighbours(mask, x, y, [](uint8_t& m) { m = m == 255 ? 1 : m; });
-        }
-    });
-    ForInside(mask, [&](int x, int y) { mask[y][x] = mask[y][x] == 1 ? 0 : mask[y][x]; });
+void SRCNN_erosion(SRCNNMask& mask, int size) {
+    for (int pass = 0; pass < (size - 1) / 2; ++pass) {
+        ForInside(mask, [&](int x, int y) {
+            if (mask[y][x] == 0) {
+                ForNeighbours(mask, x, y, [](uint8_t& m) { m = m == 255 ? 1 : m; });
+            }
+        });
+        ForInside(mask, [&](int x, int y) { mask[y][x] = mask[y][x] == 1 ? 0 : mask[y][x]; });
+    }
 }
 
-void SRCNN_dilation(SRCNNMask& mask) {
-    ForInside(mask, [&](int x, int y) {
-        bool isAtFlat = false;
-        ForNeighbours(mask, x, y, [&](uint8_t m) { isAtFlat |= m == 255; });
-        if (mask[y][x] == 0 && isAtFlat) mask[y][x] = 1;
-    });
-    ForInside(mask, [&](int x, int y) { mask[y][x] = mask[y][x] == 1 ? 255 : mask[y][x]; });
+void SRCNN_dilation(SRCNNMask& mask, int size) {
+    for (int pass = 0; pass < (size - 1) / 2; ++pass) {
+        ForInside(mask, [&](int x, int y) {
+            bool isAtFlat = false;
+            ForNeighbours(mask, x, y, [&](uint8_t m) { isAtFlat |= m == 255; });
+            if (mask[y][x] == 0 && isAtFlat) mask[y][x] = 1;
+        });
+        ForInside(mask, [&](int x, int y) { mask[y][x] = mask[y][x] == 1 ? 255 : mask[y][x]; });
+    }
 }

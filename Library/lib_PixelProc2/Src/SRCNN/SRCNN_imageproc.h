@@ -43,5 +43,6 @@ void SRCNN_resizeBicubic(const FPixmapTemplate<FPixelClass48RGB>& source, std::s
 // Masks are 0 at edges and 255 in flat areas; a plane's outermost pixels are never edges.
 using SRCNNMask = SRCNNPlane<uint8_t>;
 SRCNNMask SRCNN_edgeSobel(const SRCNNPlane<float>& image, int threshold);
-void SRCNN_erosion(SRCNNMask& mask);   // widens edges by a pixel
-void SRCNN_dilation(SRCNNMask& mask);  // narrows them
+// Widens edges, as a window of `size` pixels that slides over them does: by a pixel for 3, by two for 5.
+void SRCNN_erosion(SRCNNMask& mask, int size);
+void SRCNN_dilation(SRCNNMask& mask, int size);  // narrows them as much

@@ -61,13 +61,17 @@ TEST(SRCNNImageProc, TapsOfADoubledRow) {
 }
 
 TEST(SRCNNImageProc, MasksWidenAndNarrow) {
-    SRCNNMask mask(9, 7);
-    std::fill(mask.values.begin(), mask.values.end(), uint8_t{255});
-    mask[3][4] = 0;
-    const std::vector<uint8_t> one = mask.values;
-    SRCNN_erosion(mask);
-    EXPECT_EQ(std::count(mask.values.begin(), mask.values.end(), 0), 9);
-    EXPECT_EQ(mask[2][3] + mask[4][5], 0);
-    SRCNN_dilation(mask);
-    EXPECT_EQ(mask.values, one);
+    const struct { int size, across; } cases[] = {{0, 1}, {2, 1}, {3, 3}, {5, 5}, {6, 5}};
+    for (const auto& c : cases) {
+        SRCNNMask mask(11, 9);
+        std::fill(mask.values.begin(), mask.values.end(), uint8_t{255});
+        mask[4][5] = 0;
+        const std::vector<uint8_t> one = mask.values;
+        SRCNN_erosion(mask, c.size);
+        const int reach = c.across / 2;
+        EXPECT_EQ(std::count(mask.values.begin(), mask.values.end(), 0), c.across * c.across) << c.size;
+        EXPECT_EQ(mask[4 - reach][5 - reach] + mask[4 + reach][5 + reach], 0) << c.size;
+        SRCNN_dilation(mask, c.size);
+        EXPECT_EQ(mask.values, one) << c.size;
+    }
 }
