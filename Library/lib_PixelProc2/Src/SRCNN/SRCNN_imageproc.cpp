@@ -57,34 +57,38 @@ Edges SRCNN_edgeCanny(const SRCNNPlane<uint16_t>& luma) {
     return edges;
 }
 
-// What surrounds an edge pixel: 1 for the edge through it.
+// What surrounds an edge pixel, 5 x 5: a bit for each cell of the edge through it, and one between the rows.
 struct Window {
-    uint8_t cells[5][5];
+    static constexpr int kRow = 6;
+    uint32_t cells;
+
+    bool operator[](Step at) const { return cells >> (at.y * kRow + at.x) & 1; }
 };
 constexpr Step kInnerRing[] = {{1, 1}, {2, 1}, {3, 1}, {3, 2}, {3, 3}, {2, 3}, {1, 3}, {1, 2}};
 constexpr Step kOuterRing[] = {{0, 0}, {1, 0}, {2, 0}, {3, 0}, {4, 0}, {4, 1}, {4, 2}, {4, 3},
                                {4, 4}, {3, 4}, {2, 4}, {1, 4}, {0, 4}, {0, 3}, {0, 2}, {0, 1}};
-
-void Flood(Window& window, int x, int y) {
-    if (x < 0 || y < 0 || x > 4 || y > 4 || window.cells[y][x] != 2) return;
-    window.cells[y][x] = 1;
-    for (int i = 0; i < 9; ++i) Flood(window, x + i % 3 - 1, y + i / 3 - 1);
-}
 
 // Calls `use` with the place in the ring where each run of the edge's cells begins.
 template <size_t size, class Use>
 void ForRuns(const Window& window, const Step (&ring)[size], Use use) {
     for (size_t i = 0; i < size; ++i) {
         const Step here = ring[i], before = ring[(i + size - 1) % size];
-        if (window.cells[here.y][here.x] && !window.cells[before.y][before.x]) use(i);
+        if (window[here] && !window[before]) use(i);
     }
 }
 
 // Whether the edge comes in and leaves once.
 bool SRCNN_checkTopologyOfWindow(const SRCNNPlane<uint8_t>& edges, int x, int y, Window& window) {
-    for (int i = 0; i < 25; ++i) window.cells[i / 5][i % 5] = edges[y + i / 5 - 2][x + i % 5 - 2] ? 2 : 0;
-    Flood(window, 2, 2);
-    for (auto& row : window.cells) std::replace(row, row + 5, uint8_t{2}, uint8_t{0});
+    uint32_t found = 0;
+    for (int i = 0; i < 25; ++i) {
+        found |= uint32_t{edges[y + i / 5 - 2][x + i % 5 - 2]} << (i / 5 * Window::kRow + i % 5);
+    }
+    window.cells = 1u << (2 * Window::kRow + 2);
+    for (uint32_t before = 0; before != window.cells;) {  // neighbours, and theirs
+        before = window.cells;
+        const uint32_t wide = before | before << 1 | before >> 1;
+        window.cells = (wide | wide << Window::kRow | wide >> Window::kRow) & found;
+    }
     int inner = 0, outer = 0;
     ForRuns(window, kInnerRing, [&](size_t) { ++inner; });
     ForRuns(window, kOuterRing, [&](size_t) { ++outer; });
@@ -98,7 +102,7 @@ bool SRCNN_checkDirectionalChange(const Window& window) {
     ForRuns(window, kOuterRing, [&](size_t start) {
         float sumX = 0, sumY = 0;
         int cells = 0;
-        for (Step at = kOuterRing[start]; window.cells[at.y][at.x]; at = kOuterRing[(start + cells) % 16]) {
+        for (Step at = kOuterRing[start]; window[at]; at = kOuterRing[(start + cells) % 16]) {
             sumX += at.x - 2, sumY += at.y - 2;
             ++cells;
         }
