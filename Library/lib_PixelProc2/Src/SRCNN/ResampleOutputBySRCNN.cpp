@@ -9,6 +9,28 @@
 
 namespace {
 
+// Each layer has its sizes, then the bias and the weights of each of its filters. What follows the last is not used.
+constexpr float kModels[25][400] = {
+#include "Library/lib_PixelProc2/Src/SRCNN/SRCNNModels.inc"
+};
+
+SRCNN ReadModel(const float (&numbers)[400]) {
+    const float* next = numbers;
+    const auto take = [&next](float* target, int count) {
+        std::copy_n(next, count, target);
+        next += count;
+    };
+    SRCNN net;
+    next += 3;
+    for (int i = 0; i < 16; ++i) take(&net.bias1[i], 1), take(net.weights1[i], 9);
+    next += 4;
+    for (int j = 0; j < 8; ++j) take(&net.bias2[j], 1), take(net.weights2[j], 16);
+    next += 4;
+    take(&net.bias3, 1);
+    for (auto& weights : net.weights3) take(weights, 9);
+    return net;
+}
+
 constexpr int kMargin = 3;  // how far around a refined pixel the network and its masks look
 
 void Refine(const SRCNN& net, SRCNNPlane<float>& tile, int max, int threshold) {
@@ -95,8 +117,8 @@ int SRCNN_modelFor(float factor) {
 
 const SRCNN& SRCNN_loadmodel(int model) {
     static const std::array<SRCNN, 25> models = [] {
-        std::array<SRCNN, 25> all = {};
-        for (SRCNN& net : all) net.weights1[0][4] = net.weights2[0][0] = net.weights3[0][4] = 1;  // luma as it is
+        std::array<SRCNN, 25> all;
+        std::transform(std::begin(kModels), std::end(kModels), all.begin(), ReadModel);
         return all;
     }();
     return models[model];

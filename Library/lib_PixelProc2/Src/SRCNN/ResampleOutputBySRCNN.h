@@ -4,9 +4,6 @@
 
 // Enlarges pictures by a bicubic filter and a small neural network, which works on luma at strong edges. It serves
 // callers that want super-resolution; outputs larger than the sensor are made by ResizeImage.
-//
-// The trained numbers of the networks are not available. Those in their place hand the bicubic luma on as it is: the
-// upscaler smooths the steps of edges, but adds no detail.
 
 namespace FPixelProc2 {
 

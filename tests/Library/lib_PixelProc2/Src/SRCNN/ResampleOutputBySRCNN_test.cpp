@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "tests/kit/Pictures.h"
+#include "tools/upscaler/Photographs.h"
 
 using namespace FPixelProc2;
 
@@ -29,6 +30,15 @@ double Convolve(const SRCNN& net, const SRCNNPlane<float>& plane, int x, int y, 
         }
     }
     return std::clamp<double>(result, 0, max);
+}
+
+// At the edges, where networks work.
+double ErrorOf(const Luma& luma, const Enlarged& picture) {
+    double sum = 0;
+    for (size_t i = 0; i < luma.values.size(); ++i) {
+        if (picture.mask.values[i] == 0) sum += std::pow(luma.values[i] - picture.original.values[i], 2);
+    }
+    return sum;
 }
 
 }  // namespace
@@ -56,6 +66,30 @@ TEST(ResampleOutputBySRCNN, NetworksWorkAtEdgesAndAcrossTiles) {
             const bool isInside = std::min({x, y, plane.cols - 1 - x, plane.rows - 1 - y}) >= 3;
             ASSERT_NEAR(refined[y][x], isInside ? Convolve(net, plane, x, y, 255) : plane[y][x], 0.01) << x << ' ' << y;
         }
+    }
+}
+
+TEST(ResampleOutputBySRCNN, TheFirstNetworkHandsLumaOn) {
+    const SRCNN& net = SRCNN_loadmodel(0);
+    EXPECT_EQ(net.bias1[0], 0.0041926606f);
+    EXPECT_EQ(net.weights1[0][8], -0.08598354f);
+    EXPECT_EQ(net.bias3, -0.014972209f);
+    SRCNNPlane<float> plane(30, 20);
+    Paint(plane.values.data(), plane.cols, plane.rows, Noise(0, 65535));
+    const SRCNNPlane<float> before = plane;
+    SRCNN_subimage(net, plane, 65535, 0);
+    for (size_t i = 0; i < plane.values.size(); ++i) ASSERT_NEAR(plane.values[i], before.values[i], 0.02) << i;
+}
+
+// The others add detail to a photograph from which none of them has learned (CC0, by Clemens Engelhardt).
+TEST(ResampleOutputBySRCNN, NetworksComeCloserToAPhotographThanTheBicubicFilter) {
+    const Luma original = ReadPhotograph(PHOTOGRAPH_FOLDER, "dandelion.png")[1].whole;
+    for (int model = 1; model < 25; ++model) {
+        const float factor = 1 + static_cast<float>(model) / 8;
+        const Enlarged picture = ReduceAndEnlarge(original, factor, Reduction::AreaMean);
+        Luma refined = picture.luma;
+        SRCNN_subimage(SRCNN_loadmodel(model), refined, 65535, 32768);
+        EXPECT_LT(ErrorOf(refined, picture), 0.93 * ErrorOf(picture.luma, picture)) << factor;
     }
 }
 
