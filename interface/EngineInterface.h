@@ -37,7 +37,7 @@ constexpr uint64_t ProcessVersion(uint64_t a, uint64_t b, uint64_t c, uint64_t d
 struct tagAdjustmentParameters {
     uint16_t usFieldCount;  // fields the engine scans, in whole words of 32
     uint32_t auiPresence[5];
-#define FIELD(number, type, name, offset, value) type name;
+#define FIELD(number, type, name, offset, value, ...) type name;
 #include "interface/AdjustmentFields.inc"
     uint16_t ausReserved[2];
 
@@ -46,12 +46,12 @@ struct tagAdjustmentParameters {
         std::memset(static_cast<void*>(this), 0, sizeof *this);
         [[maybe_unused]] constexpr auto Signed = [](int32_t n, int32_t d) { return tagSRATIONAL{n, d}; };
         [[maybe_unused]] constexpr auto Unsigned = [](uint32_t n, uint32_t d) { return tagRATIONAL{n, d}; };
-#define FIELD(number, type, name, offset, value) name = value;
+#define FIELD(number, type, name, offset, value, ...) name = value;
 #include "interface/AdjustmentFields.inc"
     }
 };
 
-#define FIELD(number, type, name, offset, value) \
+#define FIELD(number, type, name, offset, value, ...) \
     static_assert(offsetof(tagAdjustmentParameters, name) == offset && sizeof(type) <= 8);
 #include "interface/AdjustmentFields.inc"
 static_assert(sizeof(tagAdjustmentParameters) == 704 && offsetof(tagAdjustmentParameters, auiPresence) == 4);
@@ -59,7 +59,7 @@ static_assert(std::is_trivially_copyable_v<tagAdjustmentParameters>);  // it is 
 
 // Field numbers, which are also the numbers of the presence bits.
 enum class EAdjustmentParameters : int32_t {
-#define FIELD(number, type, name, offset, value) name = number,
+#define FIELD(number, type, name, offset, value, ...) name = number,
 #include "interface/AdjustmentFields.inc"
 };
 

@@ -84,7 +84,7 @@ void AdjustmentParametersManagementBitFirstGeneration(tagAdjustmentParameters& r
 }
 
 void MarkChangedFields(tagAdjustmentParameters& record, const tagAdjustmentParameters& last) {
-#define FIELD(number, type, name, offset, value) \
+#define FIELD(number, type, name, offset, value, ...) \
     SetFieldPresents(record, EAdjustmentParameters::name, !Same(record.name, last.name));
 #include "interface/AdjustmentFields.inc"
 }

@@ -31,7 +31,7 @@ constexpr const char* kRestartClasses[][2] = {
 
 TEST(ParameterHandling, AChangedFieldTellsHowFarBackToGo) {
     constexpr size_t offsets[] = {
-#define FIELD(number, type, name, offset, value) offset,
+#define FIELD(number, type, name, offset, value, ...) offset,
 #include "interface/AdjustmentFields.inc"
     };
     for (uint32_t field = 0; field < std::size(offsets); ++field) {

@@ -9,7 +9,7 @@
 namespace {
 
 constexpr size_t kOffsets[] = {
-#define FIELD(number, type, name, offset, value) offset,
+#define FIELD(number, type, name, offset, value, ...) offset,
 #include "interface/AdjustmentFields.inc"
 };
 

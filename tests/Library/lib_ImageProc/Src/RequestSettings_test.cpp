@@ -14,7 +14,7 @@ void Number(Other&, int) {}
 
 tagAdjustmentParameters NumberedRecord() {
     tagAdjustmentParameters record;
-#define FIELD(number, type, name, offset, value) Number(record.name, number);
+#define FIELD(number, type, name, offset, value, ...) Number(record.name, number);
 #include "interface/AdjustmentFields.inc"
     return record;
 }
