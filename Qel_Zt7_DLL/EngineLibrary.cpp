@@ -17,9 +17,6 @@
 namespace {
 
 constexpr uint32_t kCachePoolSize = 9920;  // for settings and other small objects; images lie on the surfaces
-constexpr int kRefused = -2;
-constexpr int kNoMemory = -13;
-constexpr int kException = -14;
 
 // Runs an entry's work; whatever it throws becomes a status code.
 template <class Work>
@@ -28,7 +25,7 @@ int Guarded(Work work) {
         return work();
     } catch (...) {
         FDebugPrintf("An exception ended an engine call\n");
-        return kException;
+        return E_ANSWER_EXCEPTION;
     }
 }
 
@@ -120,8 +117,8 @@ EngineLibrary::EngineLibrary(const SensorProfile& profile) : m_Profile(profile),
 EngineLibrary::~EngineLibrary() { finalize(); }
 
 int EngineLibrary::initialize(const char* key, tagDllCapabilityData* capability, const char* spillFolder) {
-    if (!key || std::strncmp(key, ENGINE_HANDSHAKE, sizeof ENGINE_HANDSHAKE - 1) != 0) return kRefused;
-    return Guarded([&] {
+    if (!key || std::strncmp(key, ENGINE_HANDSHAKE, sizeof ENGINE_HANDSHAKE - 1) != 0) return E_ANSWER_REFUSED;
+    return Guarded([&]() -> int {
         SetDllCapabilityData(capability);
         if (m_Surfaces.HasBegun()) return 0;  // another driver of this process uses the engine already
 
@@ -181,10 +178,10 @@ int EngineLibrary::requestProcess(tagAdjustmentParameters* record, tagstRECT rec
     FitPreview(*record, mode, m_Profile.previewBox);
 
     const tagAdjustmentParameters before = *record;
-    int result = Guarded([&] {
-        if (IsLoupeMode(mode) && !SetLoupeOutput(*record, m_Profile)) return kRefused;
+    int result = Guarded([&]() -> int {
+        if (IsLoupeMode(mode) && !SetLoupeOutput(*record, m_Profile)) return E_ANSWER_REFUSED;
         TurnPicture(*record, mode);
-        if (TooLarge(*record)) return kRefused;
+        if (TooLarge(*record)) return E_ANSWER_REFUSED;
         if (int refused = Prepare(getBlock, returnBlock, record->usWindowId, "requestProcess")) return refused;
         return InitiateQelIpRequest({m_Profile, UpdateParams, AllFieldsSet}, record, area, mode, m_Surfaces.GetAll(),
                                     rawImage, progress, 0, capacity, output);
@@ -199,10 +196,10 @@ int EngineLibrary::querySelfAdjustment(tagAdjustmentParameters* record, uint32_t
                                        ReturnBlockCallback returnBlock, ProgressCallback progress) {
     FitPreview(*record, mode, m_Profile.previewBox);
     const tagAdjustmentParameters before = *record;
-    const int result = Guarded([&] {
+    const int result = Guarded([&]() -> int {
         // Where a part or another kind of picture is shown, a preview of the whole one is measured.
         if (IsLoupeMode(mode)) {
-            if (!SetLoupeOutput(*record, m_Profile)) return kRefused;
+            if (!SetLoupeOutput(*record, m_Profile)) return E_ANSWER_REFUSED;
             if (IsTurned(*record)) std::swap(record->usWidth, record->usHeight);
         }
         if (IsLoupeMode(mode) || mode == MODE_QUICK_DISPLAY || mode == MODE_PRELIMINARY_FILES) {
@@ -223,12 +220,12 @@ int EngineLibrary::querySelfAdjustment(tagAdjustmentParameters* record, uint32_t
 int EngineLibrary::requestCompose(tagstRECT rectangle, uint32_t mode, void* frame, GetBlockCallback getBlock,
                                   ReturnBlockCallback returnBlock, float composeValue, tagAdjustmentParameters record,
                                   ProgressCallback progress, uint16_t composeTotal, uint16_t composeNumber) {
-    return Guarded([&] {
+    return Guarded([&]() -> int {
         FRect area = ToRect(rectangle);
         FitPreview(record, mode, m_Profile.previewBox);
         if (IsLoupeMode(mode)) {
             MakeEven(record, area);
-            if (!SetLoupeOutput(record, m_Profile)) return kRefused;
+            if (!SetLoupeOutput(record, m_Profile)) return E_ANSWER_REFUSED;
         }
         if (IsTurned(record)) {
             if (WritesOutput(mode)) std::swap(record.usWidth, record.usHeight);
@@ -243,8 +240,8 @@ int EngineLibrary::requestCompose(tagstRECT rectangle, uint32_t mode, void* fram
 
 int EngineLibrary::requestProcess_quickdisplay(tagstRECT, uint32_t mode, void* rawImage, tagAdjustmentParameters record,
                                                ProgressCallback progress, uint16_t capacity, void* output) {
-    return Guarded([&] {
-        if (!m_Surfaces.HasBegun() || record.usWindowId >= SurfaceManagement::kWindowCount) return -1;
+    return Guarded([&]() -> int {
+        if (!m_Surfaces.HasBegun() || record.usWindowId >= SurfaceManagement::kWindowCount) return E_ANSWER_FAILED;
         if (mode == MODE_QUICK_DISPLAY) {
             int shortLimit = IsTurned(record) ? m_Profile.quickDisplayTurnedLimit : kQuickDisplayBox.GetRows();
             Fit(record, m_Profile.quickDisplayWidthLimit, shortLimit, kQuickDisplayBox);
@@ -271,8 +268,8 @@ int EngineLibrary::freeDllMemory(E_FREE_DLL kind, uint16_t windowId, ReturnBlock
 
 int EngineLibrary::Prepare(GetBlockCallback getBlock, ReturnBlockCallback returnBlock, uint16_t windowId,
                            const char* entry) {
-    if (!m_Surfaces.HasBegun() || windowId >= SurfaceManagement::kWindowCount) return -1;
-    if (!m_Surfaces.Borrow(getBlock, returnBlock, windowId, entry)) return kNoMemory;
+    if (!m_Surfaces.HasBegun() || windowId >= SurfaceManagement::kWindowCount) return E_ANSWER_FAILED;
+    if (!m_Surfaces.Borrow(getBlock, returnBlock, windowId, entry)) return E_ANSWER_NO_MEMORY;
     if (!m_bCacheSet) {
         FICache* cache = FICache::Create();
         cache->SetCacheMaxSize(kCachePoolSize);

@@ -90,7 +90,7 @@ void ImportPluginInterface::DoStart(Globals& globals) {
     ReadScriptParams(globals);
     if (const int answer = Develop(globals.dialogs)) {
         if (globals.dialogs && m_pImgProc && answer != 1) {
-            ShowMessage(m_pImgProc->wasMemoryShort() ? TextMemoryShort : TextCannotOpen);
+            ShowMessage(m_pImgProc->failure() == E_ANSWER_NO_MEMORY ? TextMemoryShort : TextCannotOpen);
         }
         *globals.result = HostCancelled;
         CloseScriptParams(globals);

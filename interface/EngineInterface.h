@@ -160,6 +160,24 @@ struct tagGPUInformation {
 };
 static_assert(offsetof(tagGPUInformation, platform_vendor) == 8 && offsetof(tagGPUInformation, VRAM) == 32);
 
+// What kind of picture the caller asks an engine for.
+enum EMode : uint32_t {
+    MODE_PREVIEW = 0,
+    MODE_DEVELOP = 1,
+    MODE_LOUPE = 2,
+    MODE_LOUPE_3 = 3,
+    MODE_OUTPUT_8 = 4,  // 8 bits a sample
+    MODE_OUTPUT_16 = 5,
+    MODE_OUTPUT_8_6 = 6,
+    MODE_OUTPUT_16_7 = 7,
+    MODE_NEXT_STRIP = 8,
+    MODE_QUICK_DISPLAY = 9,
+    MODE_ZOOM = 10,
+    MODE_PREVIEW_11 = 11,
+    MODE_DEVELOP_12 = 12,
+    MODE_PRELIMINARY_FILES = 13,
+};
+
 // What an engine measures for the caller.
 enum E_SELF_ADJ : uint32_t {
     E_SELF_ADJ_AUTO = 0,
@@ -187,8 +205,26 @@ using ReturnBlockCallback = int (*)(void* block, uint32_t info);
 // Hears percentages, 65535 when a request was cancelled, 61166 from quick-display steps. An answer of 1 cancels.
 using ProgressCallback = int (*)(int value);
 
-// The entries of an engine. Answers: 0 done, 1 cancelled, 2 composed from cached images only, 3 one part done (call
-// again), 4 a composition must run first, negative on failure.
+// What the entries answer. Other negative numbers are failures, too.
+enum E_ANSWER : int32_t {
+    E_ANSWER_DONE = 0,
+    E_ANSWER_CANCELLED = 1,
+    E_ANSWER_COMPOSED = 2,       // all frames of a series are there
+    E_ANSWER_PART_DONE = 3,      // of several: call again
+    E_ANSWER_COMPOSE_FIRST = 4,  // the series has to come once more
+    E_ANSWER_FAILED = -1,
+    E_ANSWER_REFUSED = -2,  // a wrong key, impossible sizes, unreadable calibration data
+    E_ANSWER_UNKNOWN_REQUEST = -4,
+    E_ANSWER_NO_MEMORY = -13,  // also a window whose settings are not complete
+    E_ANSWER_EXCEPTION = -14,
+    E_ANSWER_NO_QUICK_DISPLAY = -17,  // nothing was developed that it could show
+    E_ANSWER_NO_GPU_PROGRAM = -18,
+    E_ANSWER_GPU_FAILED = -19,
+    E_ANSWER_CANNOT_WRITE = -101,  // preliminary files
+    E_ANSWER_CANNOT_READ = -102,
+};
+
+// The entries of an engine.
 extern "C" {
 using InitializeEntry = int(const char* key, tagDllCapabilityData* capability, const char* spillFolder);
 using QueryAllocationSizeEntry = int(tagstRECT rectangle, uint32_t mode, tagstRECT* outSize, uint16_t* bytesPerPixel,

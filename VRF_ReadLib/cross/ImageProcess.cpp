@@ -17,8 +17,6 @@
 namespace {
 
 constexpr uint16_t WindowId = 1;
-constexpr uint32_t NextStrip = 8;  // engine mode
-constexpr int EngineMemoryShort = -13;
 constexpr uint32_t BitmapHeaderSize = ClassImageProcessingConst::BitmapHeaderSize;
 
 // The crop comes from the file: it is cut to the picture, and when nothing is left the picture stays whole.
@@ -228,7 +226,7 @@ tagAdjustmentParameters ImageProcess::Adjustments(int baseSetting, float fillLig
 }
 
 int ImageProcess::process(int baseSetting, float fillLight, E_DEVELOP_PURPOSE purpose, int width, int height) try {
-    m_memoryShort = false;
+    m_failure = E_ANSWER_DONE;
     if (m_raw.size == 0) return -2;
     if (purpose < E_DEVELOP_BITMAP || purpose > E_DEVELOP_PREVIEW) return 0;
 
@@ -242,12 +240,12 @@ int ImageProcess::process(int baseSetting, float fillLight, E_DEVELOP_PURPOSE pu
     return Develop(record, purpose);
 } catch (const std::bad_alloc&) {
     m_sent = {};
-    m_memoryShort = true;
+    m_failure = E_ANSWER_NO_MEMORY;
     return -4;
 }
 
 int ImageProcess::Develop(const tagAdjustmentParameters& settings, E_DEVELOP_PURPOSE purpose) {
-    constexpr uint32_t modes[] = {4, 5, 0};
+    constexpr EMode modes[] = {MODE_OUTPUT_8, MODE_OUTPUT_16, MODE_PREVIEW};
     uint32_t mode = modes[purpose];
     tagAdjustmentParameters record = settings;
     const tagstRECT whole = {0, 0, static_cast<int32_t>(m_file.header.width),
@@ -263,20 +261,22 @@ int ImageProcess::Develop(const tagAdjustmentParameters& settings, E_DEVELOP_PUR
     developedWidth = developedHeight = rowPadding = 0;
     size_t end = 0;
     ZeroedBytes buffer;
-    for (int answer = 3; answer == 3; mode = NextStrip) {
+    for (int answer = E_ANSWER_PART_DONE; answer == E_ANSWER_PART_DONE; mode = MODE_NEXT_STRIP) {
         if (buffer.size() == 0) buffer = ZeroedBytes(static_cast<size_t>(size));
-        m_memoryShort = buffer.size() == 0;
-        if (m_memoryShort) return -4;
+        if (buffer.size() == 0) {
+            m_failure = E_ANSWER_NO_MEMORY;
+            return -4;
+        }
         answer = m_memory->editImage(m_engine->library, record, {-1, -1, -1, -1}, mode, m_rawImage.Block(), progress,
                                      buffer.data(), size);
         // A cancelled develop has taken the settings, too; of one that failed nobody knows.
-        if (answer != 0 && answer != 1 && answer != 3) {
+        if (answer != E_ANSWER_DONE && answer != E_ANSWER_CANCELLED && answer != E_ANSWER_PART_DONE) {
             m_sent = {};
-            m_memoryShort = answer == EngineMemoryShort;
+            m_failure = answer;
             return -4;
         }
         m_sent.Sent(settings, purpose);
-        if (answer == 1) return 1;
+        if (answer == E_ANSWER_CANCELLED) return 1;
 
         Strip strip;
         if (!ReadStrip(buffer, strip)) return -4;

@@ -41,7 +41,8 @@ public:
     // Answers 0; 1 when the progress callback cancelled, -2 without a file, -3 when the engine cannot tell the size of
     // its output, -4 when it fails. Previews fit into width x height; 0 stands for an eighth of the picture.
     int process(int baseSetting, float fillLight, E_DEVELOP_PURPOSE purpose, int width = 0, int height = 0);
-    bool wasMemoryShort() const { return m_memoryShort; }  // when the last develop failed
+    // Why the last develop failed: what the engine answered, or E_ANSWER_NO_MEMORY when there was none for the driver.
+    int failure() const { return m_failure; }
 
     // What the last develop of each purpose left, until the next one. The 48-bit pixels come without their bitmap
     // header: blue, green, red, in rows that end with `rowPadding` bytes.
@@ -87,6 +88,6 @@ private:
     uint8_t m_histogram[128] = {};            // the engine's to fill
     tagAdjustmentParameters m_captureRecord;  // what does not depend on the user
     SentSettings m_sent;
-    bool m_memoryShort = false;
+    int m_failure = E_ANSWER_DONE;
     ZeroedBytes m_outputs[3];  // by purpose
 };

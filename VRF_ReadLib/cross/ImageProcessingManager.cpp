@@ -54,7 +54,7 @@ int ImageProcessingManager::getOutputImageSize(const UnManagedDll& engine, const
     }
     int64_t width = int64_t{output.right} - output.left;
     int64_t height = int64_t{output.bottom} - output.top;
-    const bool loupe = mode == 2 || mode == 3;  // sized as the user sees it, not as the sensor lies
+    const bool loupe = mode == MODE_LOUPE || mode == MODE_LOUPE_3;  // sized as the user sees it, not as the sensor lies
     if (loupe && record.usOrientation >= 5 && record.usOrientation <= 8) std::swap(width, height);
 
     const int64_t rowBytes = (width * bytesPerPixel + 3) / 4 * 4;
@@ -72,7 +72,7 @@ int ImageProcessingManager::editImage(const UnManagedDll& engine, tagAdjustmentP
     tagAdjustmentParameters changed = record;
     const int answer = dllExecuteRequestProcess(engine, &changed, rectangle, mode, rawImage, funcGetSurface,
                                                 funcReturnSurface, progress, capacity, output);
-    if (answer == 0 || answer == 3) record = changed;
+    if (answer == E_ANSWER_DONE || answer == E_ANSWER_PART_DONE) record = changed;
     return answer;
 }
 

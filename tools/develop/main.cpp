@@ -124,6 +124,17 @@ const char* WhyNot(int answer) {
     }
 }
 
+const char* WhyFailed(int engineAnswer) {
+    switch (engineAnswer) {
+        case E_ANSWER_NO_MEMORY:
+            return "there is too little memory";
+        case E_ANSWER_REFUSED:
+            return "the camera's calibration data in it is damaged";
+        default:
+            return "it is damaged";
+    }
+}
+
 // A look at the last develop, whose pixels are blue, green and red.
 Document DocumentOf(const ImageProcess& driver) {
     const uint32_t width = driver.developedWidth;
@@ -181,10 +192,7 @@ void Run(Options options) {
     const float fillLight = options.fillLight.value_or(static_cast<float>(tenths) / 10);
     const int answer = driver.process(options.base, fillLight, E_DEVELOP_16BIT);
     if (isatty(STDERR_FILENO)) std::fputs("\r                  \r", stderr);
-    if (answer) {
-        throw std::runtime_error(options.file + " cannot be developed: " +
-                                 (driver.wasMemoryShort() ? WhyNot(ImageProcess::MemoryShort) : "it is damaged"));
-    }
+    if (answer) throw std::runtime_error(options.file + " cannot be developed: " + WhyFailed(driver.failure()));
 
     Document document = DocumentOf(driver);
     const std::vector<uint8_t> profile = ReadColorProfile(getColorSpaceFromTag(driver.file()) == 2, products);

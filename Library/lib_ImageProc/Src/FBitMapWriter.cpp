@@ -50,6 +50,11 @@ void WriteRows(unsigned char* output, const FPixmap& map) {
 
 }  // namespace
 
+uint64_t OutputBytes(uint32_t columns, uint32_t rows, uint32_t bitDepth) {
+    uint64_t line = (uint64_t{columns} * 3 * (bitDepth / 8) + 3) & ~uint64_t{3};
+    return kBitmapHeaderSize + line * rows;
+}
+
 int ConvertObjectToBitMap(unsigned char* output, const FPixmap& map) {
     const bool wide = map.GetPixelType() == FPixmap::RGB48;
     if (!wide && map.GetPixelType() != FPixmap::RGB24) return -1;

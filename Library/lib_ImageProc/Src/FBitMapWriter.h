@@ -6,6 +6,8 @@
 #include "Library/lib_PixelProc2/Src/Pixmaps/FPixmap.h"
 
 inline constexpr uint32_t kBitmapHeaderSize = 54;
+// What packaging writes for an output of that size: header and rows padded to 4 bytes.
+uint64_t OutputBytes(uint32_t columns, uint32_t rows, uint32_t bitDepth);
 
 // Writes a map of 24 or 48 bits a pixel as bitmap data: a header, then its rows from top to bottom, each pixel as blue,
 // green, red, each row filled up with zeros. The output holds kBitmapHeaderSize bytes and those of the map. -1 when the

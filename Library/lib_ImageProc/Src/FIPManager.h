@@ -12,23 +12,6 @@ class FICacheObject;
 class FIPManager;
 struct ComposedCapture;
 
-// What the entry points ask for.
-enum EMode : uint32_t {
-    MODE_PREVIEW = 0,
-    MODE_DEVELOP = 1,
-    MODE_LOUPE = 2,
-    MODE_LOUPE_3 = 3,
-    MODE_OUTPUT_8 = 4,  // 8 bits a sample
-    MODE_OUTPUT_16 = 5,
-    MODE_OUTPUT_8_6 = 6,
-    MODE_OUTPUT_16_7 = 7,
-    MODE_NEXT_STRIP = 8,
-    MODE_QUICK_DISPLAY = 9,
-    MODE_ZOOM = 10,
-    MODE_PREVIEW_11 = 11,
-    MODE_DEVELOP_12 = 12,
-    MODE_PRELIMINARY_FILES = 13,
-};
 constexpr bool IsPreviewMode(uint32_t mode) { return mode == MODE_PREVIEW || mode == MODE_PREVIEW_11; }
 constexpr bool IsLoupeMode(uint32_t mode) { return mode == MODE_LOUPE || mode == MODE_LOUPE_3; }
 constexpr bool IsOutputMode(uint32_t mode) { return mode >= MODE_OUTPUT_8 && mode <= MODE_OUTPUT_16_7; }

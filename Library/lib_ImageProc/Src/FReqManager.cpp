@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <initializer_list>
 #include <new>
+#include <span>
 
 #include "Library/lib_ImageProc/Src/FBitMapWriter.h"
 #include "Library/lib_ImageProc/Src/RequestSettings.h"
@@ -12,8 +14,6 @@
 namespace {
 
 constexpr uint32_t kStripRows = 1500;
-constexpr int kNoParameterSet = -13;
-constexpr int kNoSuchFrame = -2;
 
 FUnicodeStr WindowLabel(const char* tag, uint16_t windowId) {
     FUnicodeStr label;
@@ -30,36 +30,57 @@ int FailureResult(uint32_t error, bool develop, bool gpu) {
     switch (error) {
         case ERROR_GEOMETRY:
         case ERROR_CALIBRATION:
-            return -2;
+            return E_ANSWER_REFUSED;
         case ERROR_REQUEST_TYPE:
-            return -4;
+            return E_ANSWER_UNKNOWN_REQUEST;
         case 11:
             return -11;
         case ERROR_MEMORY:
-            return -13;
+            return E_ANSWER_NO_MEMORY;
         case ERROR_EXCEPTION:
-            return -14;
+            return E_ANSWER_EXCEPTION;
         case ERROR_NO_QUICK_DISPLAY:
-            return develop ? -17 : -1;
+            return develop ? E_ANSWER_NO_QUICK_DISPLAY : E_ANSWER_FAILED;
         case ERROR_GPU_PROGRAM:
-            return gpu ? -18 : -1;
+            return gpu ? E_ANSWER_NO_GPU_PROGRAM : E_ANSWER_FAILED;
         case ERROR_GPU:
-            return gpu ? -19 : -1;
+            return gpu ? E_ANSWER_GPU_FAILED : E_ANSWER_FAILED;
         case ERROR_READ_PRELIMINARY:
-            return -102;
+            return E_ANSWER_CANNOT_READ;
         case ERROR_WRITE_PRELIMINARY:
-            return -101;
+            return E_ANSWER_CANNOT_WRITE;
         default:
-            return -1;
+            return E_ANSWER_FAILED;
     }
 }
 
-// The caller's record, its window's set and a request's results name the same fields: copy one and mark it.
-#define TAKE_FIELD(record, from, name)                         \
-    do {                                                       \
-        (record).name = (from).name;                           \
-        SetFieldPresents(record, EAdjustmentParameters::name); \
-    } while (false)
+using Field = EAdjustmentParameters;
+
+constexpr Field kToneCurve[] = {Field::srToneCurveHighlights, Field::srToneCurveLights, Field::srToneCurveDarks,
+                                Field::srToneCurveShadows,    Field::usToneCurveMode,   Field::usToneCurve1,
+                                Field::usToneCurve2,          Field::usToneCurve3,      Field::usToneCurve4};
+constexpr Field kColorSliders[] = {Field::srColorContrast,   Field::srColorShadow,    Field::srColorHighlight,
+                                   Field::srColorSaturation, Field::srColorSharpness, Field::srColorFillLight};
+constexpr Field kMonoSliders[] = {Field::srMonoContrast, Field::srMonoShadow, Field::srMonoHighlight,
+                                  Field::srMonoSharpness, Field::srMonoFillLight};
+
+// Copies fields from one record to another, and marks them there.
+void TakeFields(tagAdjustmentParameters& record, const tagAdjustmentParameters& from, std::span<const Field> fields) {
+    for (Field field : fields) {
+        SetFieldPresents(record, field);
+        switch (field) {
+#define FIELD(number, type, name, ...) \
+    case Field::name:                  \
+        record.name = from.name;       \
+        break;
+#include "interface/AdjustmentFields.inc"
+        }
+    }
+}
+void TakeFields(tagAdjustmentParameters& record, const tagAdjustmentParameters& from,
+                std::initializer_list<Field> fields) {
+    TakeFields(record, from, std::span(fields.begin(), fields.size()));
+}
 
 }  // namespace
 
@@ -98,8 +119,8 @@ bool FReqManager::MergeIntoSet(bool foundFromAny) {
             std::fill(std::begin(news.auiPresence), std::end(news.auiPresence), 0u);
         } else if (m_uiMode == MODE_QUICK_DISPLAY) {
             // Its size says nothing about that of the next develop.
-            SetFieldPresents(news, EAdjustmentParameters::usWidth, false);
-            SetFieldPresents(news, EAdjustmentParameters::usHeight, false);
+            SetFieldPresents(news, Field::usWidth, false);
+            SetFieldPresents(news, Field::usHeight, false);
         }
         const uint32_t changed = m_Rules.UpdateParams(news, GetSettings().m_Record);
         GetSettings().m_uiRestartClass = std::min(GetSettings().m_uiRestartClass, changed);
@@ -130,11 +151,6 @@ FReqManager::StripRecord* FReqManager::GetStripRecord() {
         std::memset(m_pStripRecord->GetPtr(), 0, sizeof(StripRecord));
     }
     return static_cast<StripRecord*>(m_pStripRecord->GetPtr());
-}
-
-uint64_t OutputBytes(uint32_t columns, uint32_t rows, uint32_t bitDepth) {
-    uint64_t line = (uint64_t{columns} * 3 * (bitDepth / 8) + 3) & ~uint64_t{3};
-    return kBitmapHeaderSize + line * rows;
 }
 
 FReqManager::StripRecord FReqManager::FirstStrip() const {
@@ -251,51 +267,27 @@ void FReqManager::CompleteAutoAdjustRequest(tagAdjustmentParameters* record, E_S
     const tagAdjustmentParameters& result = m_Request.m_Result;
     std::fill(std::begin(record->auiPresence), std::end(record->auiPresence), 0u);
     const bool wholePicture = kind == E_SELF_ADJ_AUTO || kind == E_SELF_ADJ_AUTO_MONO;
-    if (wholePicture) {
-        TAKE_FIELD(*record, result, srToneCurveHighlights);
-        TAKE_FIELD(*record, result, srToneCurveLights);
-        TAKE_FIELD(*record, result, srToneCurveDarks);
-        TAKE_FIELD(*record, result, srToneCurveShadows);
-        TAKE_FIELD(*record, result, usToneCurveMode);
-        TAKE_FIELD(*record, result, usToneCurve1);
-        TAKE_FIELD(*record, result, usToneCurve2);
-        TAKE_FIELD(*record, result, usToneCurve3);
-        TAKE_FIELD(*record, result, usToneCurve4);
-    }
-    if (!m_Request.m_bMonochrome) {
+    if (wholePicture) TakeFields(*record, result, kToneCurve);
+    if (m_Request.m_bMonochrome) {
+        TakeFields(*record, result, {Field::srMonoExposure});
+        if (kind == E_SELF_ADJ_AUTO_MONO) TakeFields(*record, result, kMonoSliders);
+    } else {
+        TakeFields(*record, result, {Field::srColorExposure});
         if (wholePicture) {
-            TAKE_FIELD(*record, result, srColorContrast);
-            TAKE_FIELD(*record, result, srColorShadow);
-            TAKE_FIELD(*record, result, srColorHighlight);
-            TAKE_FIELD(*record, result, srColorSaturation);
-            TAKE_FIELD(*record, result, srColorSharpness);
-            TAKE_FIELD(*record, result, srColorFillLight);
+            TakeFields(*record, result, kColorSliders);
             record->usColorAdjustR = result.usColorAdjustR;
             record->usColorAdjustG = result.usColorAdjustG;
             record->usColorAdjustB = result.usColorAdjustB;
         }
-        TAKE_FIELD(*record, result, srColorExposure);
-    } else {
-        if (kind == E_SELF_ADJ_AUTO_MONO) {
-            TAKE_FIELD(*record, result, srMonoContrast);
-            TAKE_FIELD(*record, result, srMonoShadow);
-            TAKE_FIELD(*record, result, srMonoHighlight);
-            TAKE_FIELD(*record, result, srMonoSharpness);
-            TAKE_FIELD(*record, result, srMonoFillLight);
-        }
-        TAKE_FIELD(*record, result, srMonoExposure);
     }
     if (record->uiOption84 == 0 && m_uiMode != MODE_OUTPUT_8_6 && m_uiMode != MODE_OUTPUT_16_7) {
-        TAKE_FIELD(*record, result, usWidth);
-        TAKE_FIELD(*record, result, usHeight);
+        TakeFields(*record, result, {Field::usWidth, Field::usHeight});
     }
 }
 
 void FReqManager::CompleteGrayBalanceRequest(tagAdjustmentParameters* record) {
     if (!m_Request.m_bMeasured) return;
-    TAKE_FIELD(*record, m_Request.m_Result, usColorAdjustR);
-    TAKE_FIELD(*record, m_Request.m_Result, usColorAdjustG);
-    TAKE_FIELD(*record, m_Request.m_Result, usColorAdjustB);
+    TakeFields(*record, m_Request.m_Result, {Field::usColorAdjustR, Field::usColorAdjustG, Field::usColorAdjustB});
 }
 
 void FReqManager::CompletedefringeRequest(tagAdjustmentParameters* record) {
@@ -304,16 +296,16 @@ void FReqManager::CompletedefringeRequest(tagAdjustmentParameters* record) {
     const tagAdjustmentParameters& result = m_Request.m_Result;
     const uint16_t before = record->usDefringeFlags & kBoth;
     if (result.usDefringeHue2 == kNoDefringeHue) {
-        TAKE_FIELD(*record, result, usDefringeHue1);
+        TakeFields(*record, result, {Field::usDefringeHue1});
         record->usDefringeFlags = before | kFirst;
     } else {
-        TAKE_FIELD(*record, result, usDefringeHue2);
+        TakeFields(*record, result, {Field::usDefringeHue2});
         record->usDefringeFlags = before | kSecond;
     }
-    if (record->usDefringeFlags != before) SetFieldPresents(*record, EAdjustmentParameters::usDefringeFlags);
+    if (record->usDefringeFlags != before) SetFieldPresents(*record, Field::usDefringeFlags);
     if (record->usDefringeFlags == kBoth) {
-        SetFieldPresents(*record, EAdjustmentParameters::usDefringeHue1);
-        SetFieldPresents(*record, EAdjustmentParameters::usDefringeHue2);
+        SetFieldPresents(*record, Field::usDefringeHue1);
+        SetFieldPresents(*record, Field::usDefringeHue2);
     }
 }
 
@@ -322,21 +314,21 @@ int InitiateQelIpRequest(const EngineRules& rules, tagAdjustmentParameters* reco
                          int32_t progressBase, uint16_t capacityMiB, void* output) {
     FReqManager manager(rules, record, rectangle, mode, rawImage, capacityMiB, output);
     manager.SetInitialProgress(progressBase);
-    if (!manager.UpdateAdjustParams()) return kNoParameterSet;
-    if (!manager.SetupProcessRequest(surfaces, progress)) return -1;
+    if (!manager.UpdateAdjustParams()) return E_ANSWER_NO_MEMORY;
+    if (!manager.SetupProcessRequest(surfaces, progress)) return E_ANSWER_FAILED;
     manager.Run();
 
     FIPManagerRequest& request = manager.GetRequest();
     E_SELF_ADJ kind = record->usProcessMode == 1 ? E_SELF_ADJ_AUTO_MONO : E_SELF_ADJ_AUTO;
     if (request.m_Status.IsComplete()) {
         manager.CompleteAutoAdjustRequest(record, kind);
-        if (request.m_bComposeNeeded) return 4;
-        return request.m_bMeasured ? kDoneWithAutoAdjust : 0;
+        if (request.m_bComposeNeeded) return E_ANSWER_COMPOSE_FIRST;
+        return request.m_bMeasured ? kDoneWithAutoAdjust : int{E_ANSWER_DONE};
     }
-    if (request.m_Status.IsCancelled()) return 1;
+    if (request.m_Status.IsCancelled()) return E_ANSWER_CANCELLED;
     if (request.m_Status.IsDivided()) {
         if (mode != MODE_OUTPUT_8 && mode != MODE_OUTPUT_16) manager.CompleteAutoAdjustRequest(record, kind);
-        return 3;
+        return E_ANSWER_PART_DONE;
     }
     return FailureResult(request.m_Status.ErrorCode(), true, true);
 }
@@ -345,7 +337,7 @@ int InitiateQelAutoAdjustRequest(const EngineRules& rules, tagAdjustmentParamete
                                  uint16_t y, uint32_t mode, void* rawImage, stSurfacePointer* surfaces,
                                  ProgressCallback progress) {
     FReqManager manager(rules, record, FRect(), mode, rawImage, 0, nullptr);
-    if (!manager.UpdateAdjustParams()) return kNoParameterSet;
+    if (!manager.UpdateAdjustParams()) return E_ANSWER_NO_MEMORY;
     switch (kind) {
         case E_SELF_ADJ_AUTO:
         case E_SELF_ADJ_AUTO_MONO:
@@ -363,12 +355,12 @@ int InitiateQelAutoAdjustRequest(const EngineRules& rules, tagAdjustmentParamete
             break;
         default:
             FDebugPrintf("InitiateQelAutoAdjustRequest(): Unknown request type\n");
-            return -4;
+            return E_ANSWER_UNKNOWN_REQUEST;
     }
     manager.Run();
 
     const FAsync& status = manager.GetRequest().m_Status;
-    if (manager.GetRequest().m_bComposeNeeded) return 4;
+    if (manager.GetRequest().m_bComposeNeeded) return E_ANSWER_COMPOSE_FIRST;
     if (status.IsComplete()) {
         if (kind == E_SELF_ADJ_GRAY_BALANCE) {
             manager.CompleteGrayBalanceRequest(record);
@@ -377,25 +369,25 @@ int InitiateQelAutoAdjustRequest(const EngineRules& rules, tagAdjustmentParamete
         } else {
             manager.CompleteAutoAdjustRequest(record, kind);
         }
-        return 0;
+        return E_ANSWER_DONE;
     }
-    return status.IsCancelled() ? 1 : FailureResult(status.ErrorCode(), false, true);
+    return status.IsCancelled() ? int{E_ANSWER_CANCELLED} : FailureResult(status.ErrorCode(), false, true);
 }
 
 int InitiateQelComposeRequest(const EngineRules& rules, tagAdjustmentParameters record, const FRect& rectangle,
                               uint32_t mode, stSurfacePointer* surfaces, void* frame, uint16_t total, uint16_t number,
                               double value, ProgressCallback progress, int32_t progressBase) {
-    if (number < 1 || number > std::min<int>(total, MXDCMPData::kMostFrames)) return kNoSuchFrame;
+    if (number < 1 || number > std::min<int>(total, MXDCMPData::kMostFrames)) return E_ANSWER_REFUSED;
     FReqManager manager(rules, &record, rectangle, mode, frame, 0, nullptr);
     manager.SetInitialProgress(progressBase);
-    if (!manager.SetupAdjustParams()) return kNoParameterSet;
+    if (!manager.SetupAdjustParams()) return E_ANSWER_NO_MEMORY;
     manager.SetupComposeRequest(surfaces, total, number, value, progress);
     manager.Run();
 
     const FIPManagerRequest& request = manager.GetRequest();
-    if (request.m_Status.IsComplete()) return request.m_bAllComposed ? 2 : 0;
-    if (request.m_Status.IsCancelled()) return 1;
-    if (request.m_Status.IsDivided()) return 3;
+    if (request.m_Status.IsComplete()) return request.m_bAllComposed ? E_ANSWER_COMPOSED : E_ANSWER_DONE;
+    if (request.m_Status.IsCancelled()) return E_ANSWER_CANCELLED;
+    if (request.m_Status.IsDivided()) return E_ANSWER_PART_DONE;
     return FailureResult(request.m_Status.ErrorCode(), false, false);
 }
 

@@ -83,9 +83,6 @@ private:
     int32_t m_iProgressBase = 0;
 };
 
-// What packaging writes for an output of that size: header and rows padded to 4 bytes.
-uint64_t OutputBytes(uint32_t columns, uint32_t rows, uint32_t bitDepth);
-
 // One call from merge to result code: 0 done, 1 cancelled, 2 the last frame is composed too, 3 one part done, 4 a
 // composition must run first, negative on failure.
 inline constexpr int kDoneWithAutoAdjust = 100;  // done, and the caller's record holds measured values

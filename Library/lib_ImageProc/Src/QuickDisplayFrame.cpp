@@ -5,7 +5,6 @@
 #include "Library/lib_ImageProc/Src/FIPManager.h"
 #include "Library/lib_ImageProc/Src/RequestSettings.h"
 #include "Library/lib_ImageProc/Src/WorkGeometry.h"
-#include "Library/lib_Util/Src/FDebug.h"
 
 namespace {
 
@@ -80,7 +79,6 @@ void SetQuickDisplayFrame(const FIPManagerRequest& request, const RequestSetting
     const FRect shown = scale(crop);
     if (shown.IsEmpty() || shown.GetLeft() < 0 || shown.GetTop() < 0 || shown.GetRight() > frame.GetCols() ||
         shown.GetBottom() > frame.GetRows()) {
-        FDebugPrintf("%s\n", kOutOfBounds);
         throw StageFailure{ERROR_GEOMETRY, kOutOfBounds};
     }
 

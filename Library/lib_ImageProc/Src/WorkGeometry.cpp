@@ -4,8 +4,8 @@
 #include <cmath>
 #include <utility>
 
+#include "Library/lib_ImageProc/Src/FBitMapWriter.h"
 #include "Library/lib_ImageProc/Src/FIPManager.h"
-#include "Library/lib_ImageProc/Src/FReqManager.h"
 #include "Library/lib_ImageProc/Src/RequestSettings.h"
 #include "Library/lib_PixelProc2/Src/CameraData/CamfileAccess.h"
 #include "Library/lib_Util/Src/FDebug.h"

@@ -81,6 +81,7 @@ void FIPEngine2::HandleRequest(FIPERequest& request) {
     try {
         state = Process(request);
     } catch (const StageFailure& failure) {
+        FDebugPrintf("%s\n", static_cast<const char*>(failure.message));
         status.SetError(failure.errorCode, "%s", failure.message);
     } catch (const FExceptionLentMemory& exception) {
         status.SetError(ERROR_MEMORY, "FIPEngine2: %s", exception.Why());

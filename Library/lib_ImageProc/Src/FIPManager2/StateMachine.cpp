@@ -68,6 +68,7 @@ void IPManager2::priProcessIdle() {
             }
             continue;
         } catch (const StageFailure& failure) {
+            FDebugPrintf("%s\n", static_cast<const char*>(failure.message));
             status.Fail(failure.errorCode, "%s", failure.message);
         } catch (const FExceptionFileIO& exception) {
             status.Fail(ERROR_FILE_IO, "IPManager2::priProcessIdle: caught FExceptionFileIO(%s, %s)!", exception.What(),
@@ -130,11 +131,9 @@ void IPManager2::RunState() {
         if (state.number == m_uiState) return (this->*state.handler)();
     }
     if (m_uiState == STATE_IDLE) {
-        const char* text = "IPManager2: Someone left the a request open and the state machine in the Idle state.";
-        FDebugPrintf("%s", text);
-        throw StageFailure{ERROR_EXCEPTION, text};
+        throw StageFailure{ERROR_EXCEPTION,
+                           "IPManager2: Someone left the a request open and the state machine in the Idle state."};
     }
-    FDebugPrintf("IPManager2: IPManager2 in an invalid state.");
     throw StageFailure{ERROR_EXCEPTION, "IPManager2: IPManager2 in an invalid state."};
 }
 
