@@ -157,7 +157,6 @@ public:
 class FIPERequestZt7Stage1 : public FIPERequestOf<FIPERequest::Stage1> {
 public:
     const FPixmapTemplate<FPixelClassFlt32RGB>* m_pPreprocessImage = nullptr;
-    const FPixmapTemplate<FPixelClass16SMono>* m_pRtnxImage = nullptr;
     const FPixmapTemplate<FPixelClass8Mono>* m_pGhostMap = nullptr;  // of the whole work grid; null when there is none
     FPixmapTemplate<FPixelClassFlt32RGB>* m_pStage1OutImage = nullptr;
     float m_fScale = 1;  // of a small copy that is only measured

@@ -5,13 +5,10 @@
 #include <cmath>
 
 #include "Library/lib_PixelProc2/Src/CameraData/CamfileAccess.h"
-#include "Library/lib_PixelProc2/Src/Parameters/StageParams.h"
 #include "Library/lib_PixelProc2/Src/Work/Rounding.h"
 #include "Library/lib_Util/Src/FDebug.h"
 
 namespace {
-
-constexpr float kLongExposure = 160000;  // scores above it
 
 // Exposure times in milliseconds; what they do to a sensor doubles every 8 degrees.
 float Score(float time, float temperature) { return static_cast<float>(time * std::exp2(temperature / 8.0)); }
@@ -85,17 +82,4 @@ double MeanOfFrames(std::span<const double> frameValues) {
         if (value < FLT_MAX) sum += std::log(value), ++count;
     }
     return count > 0 ? std::exp(sum / count) : 1;
-}
-
-double SetParameterStage1(Zt7Stage1ProcParams& params, const ImageScore& score, uint32_t reduction, bool composed,
-                          std::span<const double> frameValues, const FColorFloat& digitalISOGain) {
-    if (reduction > 1) params.m_uiIterations = reduction;
-    if (score.m_fScore > kLongExposure) {
-        params.m_fLongExposureStrength = score.m_fStrength;
-        params.m_bLongExposure = true;
-    }
-    params.m_bMultiFrame = composed;
-    if (composed) return MeanOfFrames(frameValues);
-    if (digitalISOGain != FColorFloat(1)) params.m_cfUnitColor = {0.6f, 0.625f, 1};
-    return 1;
 }

@@ -3,10 +3,7 @@
 #include <cstdint>
 #include <span>
 
-#include "Library/lib_PixelProc2/Src/Color/FColor.h"
-
 class FCamdata;
-struct Zt7Stage1ProcParams;
 
 // How much a long exposure or a warm sensor spoils a capture, and what follows from it.
 
@@ -14,6 +11,8 @@ int ROUND(float value);  // halves away from zero
 
 // The entry of a table with one for each step of the noise sliders, 0 to 4.
 int NoiseLevelIndex(float noiseScaling);
+
+constexpr float kLongExposure = 160000;  // scores above it
 
 struct ImageScore {
     float m_fScore = 0;
@@ -35,7 +34,3 @@ BadnessScore CalculateImgScoreBadness(const FCamdata& data);
 
 // The geometric mean of a burst's frame values. Those of float's largest value mark frames without one; 1 without any.
 double MeanOfFrames(std::span<const double> frameValues);
-
-// The last of stage 1's settings. Answers the mean of the frame values of a composed picture, and 1 for a single one.
-double SetParameterStage1(Zt7Stage1ProcParams& params, const ImageScore& score, uint32_t reduction, bool composed,
-                          std::span<const double> frameValues, const FColorFloat& digitalISOGain);

@@ -23,6 +23,19 @@ Zt7Stage1ProcParams Stage1ParamsOf(const FPixelProc2::ProcessingParams& capture,
     return params;
 }
 
+double SetParameterStage1(Zt7Stage1ProcParams& params, const ImageScore& score, uint32_t reduction, bool composed,
+                          std::span<const double> frameValues, const FColorFloat& digitalISOGain) {
+    if (reduction > 1) params.m_uiIterations = reduction;
+    if (score.m_fScore > kLongExposure) {
+        params.m_fLongExposureStrength = score.m_fStrength;
+        params.m_bLongExposure = true;
+    }
+    params.m_bMultiFrame = composed;
+    if (composed) return MeanOfFrames(frameValues);
+    if (digitalISOGain != FColorFloat(1)) params.m_cfUnitColor = {0.6f, 0.625f, 1};
+    return 1;
+}
+
 Zt7Stage2ProcParams Stage2ParamsOf(const FPixelProc2::ProcessingParams& capture, const FColorMatrix& colors,
                                    bool composed) {
     Zt7Stage2ProcParams params;

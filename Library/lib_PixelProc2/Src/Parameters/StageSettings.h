@@ -1,5 +1,7 @@
 #pragma once
 
+#include <span>
+
 #include "Library/lib_PixelProc2/Src/Parameters/ImageScores.h"
 #include "Library/lib_PixelProc2/Src/Parameters/SensorProfile.h"
 #include "Library/lib_PixelProc2/Src/Parameters/StageParams.h"
@@ -18,6 +20,9 @@ float SaturationThreshold(const SensorProfile& profile, uint32_t cameraType, boo
 
 // What the capture alone determines of a stage's settings. Memory, maps, areas and flags are the caller's.
 Zt7Stage1ProcParams Stage1ParamsOf(const FPixelProc2::ProcessingParams& capture, const ImageScore& score);
+// The last of stage 1's settings. Answers the mean of the frame values of a composed picture, and 1 for a single one.
+double SetParameterStage1(Zt7Stage1ProcParams& params, const ImageScore& score, uint32_t reduction, bool composed,
+                          std::span<const double> frameValues, const FColorFloat& digitalISOGain);
 // `colors` is the matrix of the white balance, taken to the colour mode. Composed pictures have one brightness at any
 // ISO, so their highlights are judged without gains.
 Zt7Stage2ProcParams Stage2ParamsOf(const FPixelProc2::ProcessingParams& capture, const FColorMatrix& colors,

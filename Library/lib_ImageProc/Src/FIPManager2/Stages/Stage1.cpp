@@ -18,7 +18,6 @@ void IPManager2::priStage1Process() {
 
     auto request = std::make_unique<FIPERequestZt7Stage1>();
     request->m_pPreprocessImage = m_Pictures.MapOf<FPixelClassFlt32RGB>(InputOf(EImage::Stage1Input));
-    request->m_pRtnxImage = m_Pictures.MapOf<FPixelClass16SMono>(InputOf(EImage::Stage1Rtnx));
     request->m_pGhostMap = m_Pictures.MapOf<FPixelClass8Mono>(EImage::PreprocessGhostMap);
     request->m_pStage1OutImage = m_Pictures.MapOf<FPixelClassFlt32RGB>(EImage::Stage1Out);
     request->m_Scratch = m_Pictures.Lend(0, "Stage1Temp", 250ull << 20);

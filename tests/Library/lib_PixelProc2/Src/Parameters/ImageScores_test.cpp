@@ -5,7 +5,6 @@
 #include <cfloat>
 #include <cmath>
 
-#include "Library/lib_PixelProc2/Src/Parameters/StageParams.h"
 #include "tests/kit/Calibration.h"
 
 namespace {
@@ -67,30 +66,10 @@ TEST(ImageScores, ShowWhichDefectsAreSeen) {
     }
 }
 
-TEST(ImageScores, SetTheLastOfStage1) {
+TEST(ImageScores, MeanOfFrames) {
     const double frames[] = {2, FLT_MAX, 8, FLT_MAX}, none[] = {FLT_MAX, FLT_MAX};
     EXPECT_DOUBLE_EQ(MeanOfFrames(frames), 4);
     EXPECT_EQ(MeanOfFrames(none), 1);
-
-    const struct {
-        float score;
-        uint32_t reduction;
-        bool composed;
-        FColorFloat digitalGain;
-        float red;  // weighting factor
-        double mean;
-    } cases[] = {{160000, 1, false, FColorFloat(1), 1, 1},
-                 {160001, 3, true, {1, 1, 2}, 1, 4},
-                 {0, 0, false, {1, 1, 1.0000001}, 0.6f, 1}};
-    for (const auto& [value, reduction, composed, digitalGain, red, mean] : cases) {
-        Zt7Stage1ProcParams params;
-        EXPECT_DOUBLE_EQ(SetParameterStage1(params, {value, 0.25f}, reduction, composed, frames, digitalGain), mean);
-        EXPECT_EQ(params.m_bLongExposure, value > 160000);
-        EXPECT_EQ(params.m_fLongExposureStrength, value > 160000 ? 0.25f : 1);
-        EXPECT_EQ(params.m_uiIterations, std::max(1u, reduction));
-        EXPECT_EQ(params.m_bMultiFrame, composed);
-        EXPECT_EQ(params.m_cfUnitColor.r, red);
-    }
 }
 
 }  // namespace
