@@ -33,12 +33,6 @@ struct Zt7Stage1ProcParams {
     bool m_bHandlerFlag = false;                                          // remove ghost colours
     FColorFloat m_cfSunlightWBGains;
     FColorFloat32 m_cfUnitColor = {1, 1, 1};
-    double m_dRetinexScaleA = 1;
-    double m_dRetinexScaleB = 1;
-    double m_dMeanExposure = 0;
-    double* m_pFrameTableA = nullptr;
-    double* m_pFrameTableB = nullptr;
-    uint64_t m_uiHostValue = 0;
     const std::atomic<bool>* m_pCancel = nullptr;
     bool m_bMultiFrame = false;
     uint32_t m_uiIterations = 1;  // reduction
@@ -58,26 +52,18 @@ struct Zt7Stage2ProcParams {
     FColorFloat32 m_cfDigitalISOGain = {1, 1, 1};
     FColorFloat m_cfWhiteBalanceGains;
     FColorMatrix m_mtxColor;
-    float m_fAdaptDefault = 4;
-    float m_fBlendExponent = 1;
-    float m_fReservedLevel = 0;
-    float m_fLevelDivisor = 1;
     float m_ISOGain = 1;  // capture ISO / 100
     float m_fHighlightBlend = 0;
     bool m_bMonochrome = false;
     FColorFloat32 m_cfColorMixing;
     FRect m_rcActiveArea;
-    FRect m_rcAreaB;
     FPixelProc2::CACorrectionData m_CACorrection;
-    float m_fOne = 1;
     FPixmapTemplate<FPixelClass8Mono>* m_pSatMap = nullptr;
     const FPixmapTemplate<FPixelClass8Mono>* m_pDREMap = nullptr;
     const FPixmapTemplate<FPixelClassFlt32Mono>* m_pDivisorMap = nullptr;  // of a composition, for its colour blending
     FRect m_rcInDREMap;  // where the picture lies in it; empty: all over it, a loupe and a zoom at m_rcArea
     const std::atomic<bool>* m_pCancel = nullptr;
-    FPixmapTemplate<FPixelClass8Mono>* m_pSatMapIn = nullptr;
     bool m_bHighlightBypass = false;
-    float m_AlphaThrLow = 0;
     float m_fSatThreshold = 0;
     bool m_bHandlerFlag = false;  // composed of several frames
     uint32_t m_uiFrames = 1;      // reduction
@@ -85,7 +71,6 @@ struct Zt7Stage2ProcParams {
     uint64_t m_ullCamfileVersion = 0;
     FUnicodeStr m_usText;  // colour mode
     const class FCamdata* m_pCamData = nullptr;
-    uint64_t m_uiHostValue = 0;
 };
 
 // Luma noise reduction, residual and sharp luma.
@@ -97,10 +82,7 @@ struct Zt7Stage2BProcParams {
     bool m_bLoupe = false;
     bool m_bReducedRes = false;
     float m_fISOGain = 1;
-    FColorFloat m_cfColor;  // the noise model, filled by the stage
     float m_fNoiseScaling = 0;
-    float m_afStage[2] = {};  // filled by the stage
-    float m_fLambda = 0;      // filled by the stage
     float m_fLumaNRstrength = 0;
     FUnicodeStr m_usImageSize;  // "HI", "MED", "LOW"
     const std::atomic<bool>* m_pCancel = nullptr;
@@ -123,7 +105,6 @@ struct Zt7Stage2BProcParams {
 // Local contrast, sharpening, grain, and the cut to the output.
 struct Zt7Stage3ProcParams {
     unsigned char* m_pWork = nullptr;
-    uint64_t m_uiWorkSize = 0;
     uint64_t m_uiWorkFree = 0;
     FRect crop;            // relative to the active image
     FRect rActiveImage;    // the active image in the working image
@@ -139,8 +120,6 @@ struct Zt7Stage3ProcParams {
     double m_dDefaultSharpness = 2;
     FUnicodeStr m_usColorMode;
     bool m_bMXD = false;
-    bool m_bColorSharpen = false;
-    bool m_bSharpnessChanged = false;
     bool m_bGrain = false;
     double m_dGrainSize = 0;
     double m_dGrainSoftness = 0;
