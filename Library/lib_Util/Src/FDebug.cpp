@@ -4,6 +4,7 @@
 #include <atomic>
 #include <cstdarg>
 #include <cstdio>
+#include <cstdlib>
 #include <ctime>
 #include <mutex>
 
@@ -12,7 +13,8 @@
 
 namespace {
 
-std::atomic<FDebugListener> g_Listener = nullptr;
+std::atomic<FDebugListener> g_Listener =
+    std::getenv("VRF_LOG") ? [](const char* text) { std::fputs(text, stderr); } : FDebugListener{};
 std::mutex g_GPULogLock;
 FileHandle g_GPULog;
 

@@ -8,7 +8,8 @@ void AssertError(const char* file, unsigned int line, const char* test, unsigned
 #define F_ASSERT(file, test) ((test) ? void() : AssertError(file, __LINE__, #test, 0, 0))
 
 // The debug print. Without a listener, the default, it returns 0 at once and formats nothing, so that it may stand in
-// loops. With one it hands over the text, cut at 2047 characters, and answers its length.
+// loops. With one it hands over the text, cut at 2047 characters, and answers its length. Where the environment has
+// VRF_LOG, standard error listens.
 int FDebugPrintf(const char* format, ...) __attribute__((format(printf, 1, 2)));
 // For tests and developers. Called on whatever thread prints; null takes it off.
 using FDebugListener = void (*)(const char* text);
