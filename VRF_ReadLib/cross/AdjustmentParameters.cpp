@@ -232,7 +232,8 @@ void fillAdjustParamFromKPXA(const ImageFileInfo& file, const Capability& capabi
 
 }  // namespace
 
-void fillAdjustParamDefault(const ImageFileInfo& file, Record& record) {
+void fillAdjustParamDefault(const ImageFileInfo& whole, Record& record) {
+    const ImageFileInfo& file = whole.firstFrame();
     for (tagSRATIONAL Record::*field :
          {&Record::srColorExposure, &Record::srColorContrast, &Record::srColorShadow, &Record::srColorHighlight,
           &Record::srColorSaturation, &Record::srColorSharpness, &Record::srColorFillLight,
@@ -262,14 +263,16 @@ void fillAdjustParamDefault(const ImageFileInfo& file, Record& record) {
     }
 }
 
-void fillAdjustParamFromExtHeader(const ImageFileInfo& file, const Capability& capability, Record& record) {
+void fillAdjustParamFromExtHeader(const ImageFileInfo& whole, const Capability& capability, Record& record) {
+    const ImageFileInfo& file = whole.firstFrame();
     if (const auto mode = TagValue<std::string>(file, MakerNote + Tag::ColorMode)) {
         record.usProcessMode = ProcessModeOfColorMode(*mode);
     }
     (IsNewer(file) ? fillAdjustParamFromExtHeaderV4 : fillAdjustParamFromExtHeaderV2V3)(file, capability, record);
 }
 
-void fillAdjustParamFromKPX(const ImageFileInfo& file, const Capability& capability, Record& record) {
+void fillAdjustParamFromKPX(const ImageFileInfo& whole, const Capability& capability, Record& record) {
+    const ImageFileInfo& file = whole.firstFrame();
     record.usProcessMode = getProcessMode(file);
     (IsNewer(file) ? fillAdjustParamFromKPXA : fillAdjustParamFromExtHeaderV2V3)(file, capability, record);
 }

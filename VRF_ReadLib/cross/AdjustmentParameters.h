@@ -14,7 +14,8 @@ enum E_BASE_SETTING {
 };
 
 // The adjustments of a develop: the defaults first, and on top of them what the base setting says. A value that the
-// file lacks leaves its field as it is. Older files count in the steps that the engine's capability record tells.
+// file lacks leaves its field as it is. Older files count in the steps that the engine's capability record tells. Of a
+// multi-frame file the first frame counts.
 void fillAdjustParamDefault(const ImageFileInfo& file, tagAdjustmentParameters& record);
 void fillAdjustParamFromExtHeader(const ImageFileInfo& file, const tagDllCapabilityData& capability,
                                   tagAdjustmentParameters& record);

@@ -82,6 +82,7 @@ uint16_t getColorSpaceFromTag(const ImageFileInfo& file) {
 }
 
 uint32_t getColorSpacePhoto(const ImageFileInfo& file, uint32_t otherwise) {
+    if (file.header.fileType != EmFileType::VRF) return 0;
     switch (getColorSpaceFromTag(file)) {
         case 1:
             return 1;

@@ -19,7 +19,8 @@ uint16_t getExposureMode(const ImageFileInfo& file);  // 1 P, 2 A, 3 S, 4 M, 5 O
 
 // 0 unknown, 1 sRGB, 2 Adobe RGB, 3 Apple RGB, 4 ColorMatch RGB, 5 ProPhoto RGB.
 uint16_t getColorSpaceFromTag(const ImageFileInfo& file);
-// The same as the engine knows it: 1 sRGB, 258 Adobe RGB; for anything else `otherwise`.
+// The same as the engine knows it: 1 sRGB, 258 Adobe RGB; for anything else `otherwise`. 0 unless it is a single-frame
+// file.
 uint32_t getColorSpacePhoto(const ImageFileInfo& file, uint32_t otherwise);
 
 // Whether the camera develops by this colour mode in black and white: 1, else 0; 65535 for an unknown text.

@@ -3,11 +3,11 @@
 #include "VRF_ReadLib/cross/FileIOHeaderExtended.h"
 #include "interface/EngineInterface.h"
 
-EmReturn readHeader(FileIORead& file, ImageFileInfo& info) {
+EmReturn readHeader(FileIORead& file, ImageFileInfo& info, uint64_t position) {
     Header& header = info.header;
     const bool multiFrame = header.fileType == EmFileType::VRI;
     file.bigEndian = false;
-    file.seek(4);
+    file.seek(position);
     file.readValue(header.version);
     if (multiFrame || header.version >= 0x40000) {
         uint32_t littleEndian = 1;

@@ -163,7 +163,7 @@ int readCalibrationData(const UnManagedDll& huffcodec, const ImageFileInfo& info
     const DirectorySectionEntry* section = info.directory.find("CAMF");
     if (!section) return EmNoStructure;
     std::vector<uint8_t> bytes;
-    if (const EmReturn status = file.seek(section->offset)) return status;
+    if (const EmReturn status = file.seek(info.sectionStart(*section))) return status;
     if (const EmReturn status = file.readBytes(std::min(section->length, longest), bytes)) return status;
     return DecodeCalibrationData(huffcodec, bytes, info.bigEndian, data);
 }
@@ -184,7 +184,7 @@ EmReturn getIma2Header(const ImageFileInfo& info, const DirectorySectionEntry& s
                        ImageSectionHeader& header) {
     if (const EmReturn status = file.openRead(info.path)) return status;
     file.bigEndian = info.bigEndian;
-    if (const EmReturn status = file.seek(section.offset)) return status;
+    if (const EmReturn status = file.seek(info.sectionStart(section))) return status;
     return file.readValue(header.identifier, header.word1, header.word2, header.dataFormat, header.columns, header.rows,
                           header.dataSize);
 }

@@ -77,6 +77,14 @@ const DirectorySectionEntry* DirectorySection::getImageEntry(int number) const {
     return nullptr;
 }
 
+const ImageFileInfo& ImageFileInfo::firstFrame() const {
+    return header.fileType == EmFileType::VRI && !frames.empty() ? frames.front() : *this;
+}
+
+uint64_t ImageFileInfo::sectionStart(const DirectorySectionEntry& section) const {
+    return static_cast<uint64_t>(std::max<int64_t>(frameBase, 0)) + section.offset;
+}
+
 std::string ImageFileInfo::property(std::string_view name) const {
     auto found = std::ranges::find(properties, name, &PropertySectionEntry::name);
     return found == properties.end() ? "" : found->value;

@@ -58,10 +58,19 @@ struct ImageFileInfo {
     std::array<uint32_t, 2> lastSaved = {EmTagID::Saved1, EmTagID::Saved1};
     uint32_t rawDataFormat = 0;  // how the sensor data is coded; 0 until that has been looked up
 
+    // A multi-frame file has a list of its frames, each with the place in the file from which its sections count. No
+    // reader fills the list yet.
+    std::vector<ImageFileInfo> frames;
+    int64_t frameBase = 0;  // below 1 it counts as 0
+
+    const ImageFileInfo& firstFrame() const;                            // the file itself when it has no list
+    uint64_t sectionStart(const DirectorySectionEntry& section) const;  // in the file
+
     std::string property(std::string_view name) const;   // the first of that name; empty when there is none
     bool checkMaker() const;                             // whether one of the maker's cameras took the picture
     bool getFileTagMarkValue(uint32_t& markBits) const;  // false when the file has none
 
     // The process version that the file is to be developed with; NoProcessVersion when that cannot be told.
     uint64_t checkVRFFileVersion() const;
+    uint32_t fileVersion() const { return firstFrame().header.version; }  // which goes with it
 };

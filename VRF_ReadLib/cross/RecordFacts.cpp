@@ -125,8 +125,9 @@ uint32_t FocusMode(const ImageFileInfo& file) {
 
 }  // namespace
 
-void fillAdjustParamFromFileInfo(const ImageFileInfo& file, uint32_t imageHeaderWord2,
+void fillAdjustParamFromFileInfo(const ImageFileInfo& whole, uint32_t imageHeaderWord2,
                                  tagAdjustmentParameters& record) {
+    const ImageFileInfo& file = whole.firstFrame();
     const bool newer = IsNewer(file);
     record.rExposureTime = ExposureTime(file);
 
@@ -149,7 +150,7 @@ void fillAdjustParamFromFileInfo(const ImageFileInfo& file, uint32_t imageHeader
     record.bFlashFired = FlashFired(file);
 
     record.uiImageSizeMode = ImageSizeMode(file);
-    record.uiColorSpace = getColorSpacePhoto(file, record.uiColorSpace);
+    record.uiColorSpace = getColorSpacePhoto(whole, record.uiColorSpace);
     record.uiImageHeaderWord2 = imageHeaderWord2;
 
     record.usBracketInfo = 65535;
@@ -182,7 +183,8 @@ void fillAdjustParamFromFileInfo(const ImageFileInfo& file, uint32_t imageHeader
     record.bAutoFirstStrip = record.bOption111 = record.bOption112 = 1;
 }
 
-std::string ImageUniqueId(const ImageFileInfo& file) {
+std::string ImageUniqueId(const ImageFileInfo& whole) {
+    const ImageFileInfo& file = whole.firstFrame();
     if (const auto text = TagValue<std::string>(file, Exif + Tag::ImageUniqueId)) return *text;
     std::string id;
     for (uint8_t byte : TagValue<std::vector<uint8_t>>(file, UniqueIdentifier).value_or(std::vector<uint8_t>{})) {

@@ -75,13 +75,17 @@ TEST_F(ReadingDirectories, MultiFrameHeaderHasSortDataBeforeItsSettings) {
     std::vector<uint8_t> content = WriteContainer(header, {});
     const std::string_view sortData = "sorted by frames";
     content.insert(content.begin() + 52, sortData.begin(), sortData.end());
-    Open(content);
-    info.header.fileType = EmFileType::VRI;
-    ASSERT_EQ(readHeader(file, info), EmOk);
-    std::vector<uint8_t> bytes;
-    EXPECT_EQ(info.tags.getTagValue(EmTagID::SortData, bytes), EmOk);
-    EXPECT_EQ(std::string(bytes.begin(), bytes.end()), sortData);
-    EXPECT_EQ(Text(EmTagID::Setting + 1), "70000");
+    for (const size_t start : {0, 100}) {  // of the header in the file
+        content.insert(content.begin(), start, 'x');
+        Open(content);
+        info = {};
+        info.header.fileType = EmFileType::VRI;
+        ASSERT_EQ(readHeader(file, info, start + 4), EmOk);
+        std::vector<uint8_t> bytes;
+        EXPECT_EQ(info.tags.getTagValue(EmTagID::SortData, bytes), EmOk);
+        EXPECT_EQ(std::string(bytes.begin(), bytes.end()), sortData);
+        EXPECT_EQ(Text(EmTagID::Setting + 1), "70000");
+    }
 }
 
 }  // namespace

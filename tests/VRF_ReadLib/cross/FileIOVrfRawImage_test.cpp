@@ -66,9 +66,11 @@ struct RawFile : TaggedFile {
     int Read(const std::vector<uint8_t>& section) {
         const FileSection calibration = CalibrationSection(std::vector<uint8_t>{1, 2, 3}, 0, std::endian::little);
         const auto size = static_cast<uint32_t>(section.size());
+        const std::string before(static_cast<size_t>(std::max<int64_t>(frameBase, 0)), 'x');
         directory.entries = {{0, size, "IMAG"}, {size, static_cast<uint32_t>(calibration.bytes.size()), "CAMF"}};
         path = folder.Path("raw");
         std::ofstream out(path, std::ios::binary);
+        out << before;
         out.write(reinterpret_cast<const char*>(section.data()), size);
         out.write(reinterpret_cast<const char*>(calibration.bytes.data()), calibration.bytes.size());
         out.close();
@@ -100,6 +102,18 @@ TEST(FileIOVrfRawImage, OlderCodingsHaveThreeChannelsAPixel) {
     ASSERT_EQ(oldest.Read(Section06({0, 15})), 0);
     EXPECT_THAT(oldest.Image<int16_t>(0, 6), ElementsAre(0, 1, 2, 3, 5, 7));
     EXPECT_THAT(oldest.Image<int16_t>(12, 3), ElementsAre(0, 1, 2));
+}
+
+TEST(FileIOVrfRawImage, SectionsOfAFrameCountFromItsBase) {
+    for (int64_t base : {1000, -1000}) {
+        RawFile file;
+        file.frameBase = base;
+        ASSERT_EQ(file.Read(Section06({0, 15})), 0) << base;
+        EXPECT_THAT(file.Image<int16_t>(0, 6), ElementsAre(0, 1, 2, 3, 5, 7));
+        EXPECT_EQ(file.raw.calibrationData.data()[2], 3);
+        file.frameBase = INT64_MAX;
+        EXPECT_EQ(readVrfRawImageDataformat(file), EmBeyondEnd);
+    }
 }
 
 TEST(FileIOVrfRawImage, UnknownCodingsAreCopied) {

@@ -45,6 +45,20 @@ TEST(ImageFileInfo, OldFilesGetTheirProcessVersionFromModelAndFirmware) {
     }
 }
 
+TEST(ImageFileInfo, FirstFrameTellsTheVersionOfAMultiFrameFile) {
+    ImageFileInfo info;
+    info.header.version = 0x40000;
+    info.header.processVersion = ProcessVersion(4, 0, 1, 0);
+    info.header.fileType = EmFileType::VRI;
+    EXPECT_EQ(info.fileVersion(), 0x40000u);
+    info.frames.resize(2);
+    info.frames[0].header.version = 0x40001;
+    EXPECT_EQ(info.fileVersion(), 0x40001u);
+    EXPECT_EQ(info.checkVRFFileVersion(), ProcessVersion(4, 0, 1, 0));
+    info.header.fileType = EmFileType::VRF;
+    EXPECT_EQ(info.fileVersion(), 0x40000u);
+}
+
 TEST(ImageFileInfo, MakeDecidesBeforeTheProperties) {
     ImageFileInfo info;
     uint32_t markBits = 0;

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "VRF_ReadLib/cross/AdjustmentParameters.h"
 #include "tests/VRF_ReadLib/cross/TaggedFile.h"
 
 namespace {
@@ -83,6 +84,25 @@ TEST(RecordFacts, ExifIsTakenAsItStands) {
     EXPECT_EQ(record.ullProcessVersion, ProcessVersion(3, 1, 3, 0));
     EXPECT_EQ(record.uiImageHeaderWord2, 9u);
     EXPECT_EQ(ImageUniqueId(file), "name of the picture");
+}
+
+TEST(RecordFacts, MultiFrameFileHasThoseOfItsFirstFrame) {
+    TaggedFile frame(Newer, ProcessVersion(4, 0, 1, 0)), whole(Newer);
+    frame.rawDataFormat = 41;
+    frame.Set(Exif + Tag::IsoSpeed, uint16_t{400}).Set(Exif + Tag::ColorSpace, uint16_t{1});
+    frame.Set(Exif + Tag::ImageUniqueId, "first").SetSigned(Setting + 3, 7, 10);
+    whole.header.fileType = EmFileType::VRI;
+    whole.frames = {frame, TaggedFile()};
+    tagAdjustmentParameters record = Facts(whole);
+    EXPECT_EQ(record.uiIsoSpeed, 400u);
+    EXPECT_EQ(record.ullProcessVersion, ProcessVersion(4, 0, 1, 0));
+    EXPECT_EQ(record.uiColorSpace, 0u);  // nobody asks these files for one
+    EXPECT_EQ(ImageUniqueId(whole), "first");
+
+    fillAdjustParamDefault(whole, record);
+    EXPECT_EQ(record.usCroppedReadout, 1);
+    fillAdjustParamFromExtHeader(whole, {}, record);
+    EXPECT_EQ(Text(record.srColorExposure), "7/10");
 }
 
 TEST(RecordFacts, FlashFiredWhenItsLowestBitIsSet) {
