@@ -55,3 +55,24 @@ EmReturn FileIOManager::readFileInfo(const std::string& path, ImageFileInfo& inf
             return EmOk;
     }
 }
+
+EmReturn FileIOManager::readRawImageDataFormat(ImageFileInfo& info) const {
+    if (info.header.fileType == EmFileType::VRF) return readVrfRawImageDataformat(info);
+    if (info.header.fileType != EmFileType::VRI || info.frames.empty()) return EmWrongFile;
+    const EmReturn status = readVrfRawImageDataformat(info.frames.front());
+    if (status == EmOk) info.rawDataFormat = info.frames.front().rawDataFormat;
+    return status;
+}
+
+int FileIOManager::readRawImage(ImageFileInfo& info, const std::string& lensFolder, std::span<uint8_t> image,
+                                std::span<uint8_t> work, RawImageInfo& raw) const {
+    if (info.header.fileType != EmFileType::VRF) return EmWrongFile;
+    return readVrfRawImage(m_huffcodec, info, lensFolder, image, work, raw);
+}
+
+EmReturn FileIOManager::readThumbnail(const std::string& path, E_THUMBNAIL kind, std::vector<uint8_t>& picture) const {
+    ImageFileInfo info;
+    const EmReturn status = readFileInfo(path, info);
+    if (info.header.fileType == EmFileType::VRF) return readVrfThumbnail(info, kind, picture);
+    return info.header.fileType == EmFileType::None ? status : EmWrongFile;
+}

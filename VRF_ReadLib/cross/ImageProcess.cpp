@@ -164,7 +164,7 @@ int ImageProcess::setFile(const std::string& path) try {
 int ImageProcess::setFileBase() {
     const Header& header = m_file.header;
     if (header.fileType != EmFileType::VRF) return -9;
-    if (const EmReturn status = readVrfRawImageDataformat(m_file)) return status;
+    if (const EmReturn status = m_files->readRawImageDataFormat(m_file)) return status;
     if (header.width - 1 >= 65535 || header.height - 1 >= 65535) return -3;
 
     const uint64_t processVersion = m_file.checkVRFFileVersion();
@@ -179,9 +179,8 @@ int ImageProcess::setFileBase() {
     auto bytes = [](const BorrowedSurface& surface, size_t megabytes) {
         return std::span(static_cast<uint8_t*>(surface.Block()), megabytes << 20);
     };
-    if (const int status =
-            readVrfRawImage(m_files->huffcodec(), m_file, LensFolder(), bytes(m_rawImage, RawImageMegabytes),
-                            bytes(work, CodedDataMegabytes), m_raw)) {
+    if (const int status = m_files->readRawImage(m_file, LensFolder(), bytes(m_rawImage, RawImageMegabytes),
+                                                 bytes(work, CodedDataMegabytes), m_raw)) {
         return status;
     }
     if (!IsOwnSensor(m_file)) return -1;  // the file may have changed since it was looked at

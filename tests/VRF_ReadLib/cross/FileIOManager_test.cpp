@@ -7,7 +7,7 @@
 
 #include "VRF_ReadLib/cross/AdjustmentParameters.h"
 #include "tests/kit/TempFolder.h"
-#include "tools/camera/Sections.h"
+#include "tools/camera/SyntheticCamera.h"
 
 namespace {
 
@@ -58,6 +58,25 @@ TEST_F(ReadingFileInfo, NameAndContentTellTheType) {
     }
     ImageFileInfo info;
     EXPECT_EQ(manager.readFileInfo(folder.Path("missing.vrf"), info), EmNotOpened);
+}
+
+TEST_F(ReadingFileInfo, FirstFrameTellsHowAMultiFrameFileIsCoded) {
+    const SyntheticCamera camera(39, SyntheticCamera::Frame::Tiny, true);
+    ImageFileInfo frame;
+    ASSERT_EQ(Read(camera.Write(camera.Expose(FlatScene())), frame), EmNotFound);
+    ImageFileInfo whole;
+    ASSERT_EQ(Read(Bytes("QELi"), whole, "a.vri"), EmOk);
+    EXPECT_EQ(manager.readRawImageDataFormat(whole), EmWrongFile);
+    whole.frames = {frame, {}};
+    EXPECT_EQ(manager.readRawImageDataFormat(whole), EmOk);
+    EXPECT_EQ(whole.rawDataFormat, 39u);
+    EXPECT_EQ(manager.readRawImageDataFormat(frame), EmOk);
+    EXPECT_EQ(frame.rawDataFormat, 39u);
+
+    RawImageInfo raw;
+    EXPECT_EQ(manager.readRawImage(whole, "", {}, {}, raw), EmWrongFile);
+    whole.header.fileType = EmFileType::JPEG;
+    EXPECT_EQ(manager.readRawImageDataFormat(whole), EmWrongFile);
 }
 
 std::vector<uint8_t> OldContainer(uint32_t version) {

@@ -29,10 +29,8 @@ std::vector<uint8_t> Thumbnail(E_THUMBNAIL kind, const std::vector<FileSection>&
     const std::vector<uint8_t> file = WriteContainer(header, sections);
     std::ofstream(path, std::ios::binary).write(reinterpret_cast<const char*>(file.data()), file.size());
     int status;
-    ImageFileInfo info;
-    FileIOManager(PRODUCT_DIR "/", status).readFileInfo(path, info);
     std::vector<uint8_t> picture;
-    readVrfThumbnail(info, kind, picture);
+    FileIOManager(PRODUCT_DIR "/", status).readThumbnail(path, kind, picture);
     return picture;
 }
 
@@ -60,6 +58,21 @@ TEST(Thumbnail, PixelsBecomeABitmap) {
     EXPECT_EQ(bitmap[22], 2);
 
     EXPECT_TRUE(Thumbnail(E_THUMBNAIL_COLOR, {Picture(3, 0xFFFFFFFF, 0xFFFFFFFF, rows)}).empty());
+}
+
+TEST(Thumbnail, OnlySingleFrameFilesHaveOne) {
+    const TempFolder folder;
+    int status;
+    const FileIOManager files(PRODUCT_DIR "/", status);
+    std::vector<uint8_t> picture;
+    for (const auto& [name, content, answer] : {std::tuple{"a.vri", "QELi", EmWrongFile},
+                                                {"a.avi", "RIFF", EmWrongFile},
+                                                {"a.vrf", "QELi", EmWrongFile},
+                                                {"a.jpg", "", EmBeyondEnd}}) {
+        std::ofstream(folder.Path(name)) << content;
+        EXPECT_EQ(files.readThumbnail(folder.Path(name), E_THUMBNAIL_COLOR, picture), answer) << name;
+    }
+    EXPECT_EQ(files.readThumbnail(folder.Path("missing.vrf"), E_THUMBNAIL_COLOR, picture), EmNotOpened);
 }
 
 }  // namespace

@@ -48,7 +48,7 @@ TEST_F(SyntheticCameraFiles, GiveBackWhatTheCameraSaw) {
         const std::vector<float> pixels = DecodedPixels(frame);
         std::vector<uint8_t> image(pixels.size() * sizeof(float)), work(info.fileSize);
         RawImageInfo raw;
-        ASSERT_EQ(readVrfRawImage(manager.huffcodec(), info, "", image, work, raw), 0);
+        ASSERT_EQ(manager.readRawImage(info, "", image, work, raw), 0);
         ASSERT_EQ(raw.size, image.size()) << format << low;
         EXPECT_EQ(std::memcmp(image.data(), pixels.data(), raw.size), 0) << format << low;
         const std::vector<uint8_t> calibration = camera.CalibrationData();
