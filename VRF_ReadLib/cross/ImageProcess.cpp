@@ -221,6 +221,7 @@ tagAdjustmentParameters ImageProcess::Adjustments(int baseSetting, float fillLig
     // The plug-in develops without these, whatever the file says.
     record.usAberrationMode = record.usDefringeFlags = record.usOption89 = 0;
     record.bPreprocessOption1 = record.bPreprocessOption2 = 0;
+    getPreparationRequestProcess(m_file, record);  // MarkNews marks anew what a develop sends
     return record;
 }
 

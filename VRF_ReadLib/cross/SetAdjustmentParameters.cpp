@@ -3,6 +3,8 @@
 #include <bit>
 #include <initializer_list>
 
+#include "VRF_ReadLib/cross/ImageFileInfo.h"
+
 namespace {
 
 template <class Value>
@@ -81,6 +83,34 @@ void AdjustmentParametersManagementBitFirstGeneration(tagAdjustmentParameters& r
     each(118, capability.aField118);
     // The plug-in has no values of its own for these, whatever the engine offers.
     for (int field : {102, 127, 128, 129, 130, 131}) mark(field, false);
+}
+
+void getPreparationRequestProcess(const ImageFileInfo& file, tagAdjustmentParameters& record) {
+    checkPointerOfAdjustParam(file, record);
+    resetFieldPresentsFromPROP(record);
+}
+
+void checkPointerOfAdjustParam(const ImageFileInfo& file, tagAdjustmentParameters& record) {
+    using enum EAdjustmentParameters;
+    if (file.header.fileType == EmFileType::VRF || file.header.fileType == EmFileType::VRI) {
+        SetFieldPresents(record, pCalibrationData, record.pCalibrationData != nullptr);
+        SetFieldPresents(record, pExtraData, record.pExtraData != nullptr);
+    }
+    SetFieldPresents(record, pImageUniqueId, record.pImageUniqueId != nullptr);
+}
+
+void resetFieldPresentsFromPROP(tagAdjustmentParameters& record) {
+    using enum EAdjustmentParameters;
+    auto unmark = [&](EAdjustmentParameters field, bool unknown) {
+        if (unknown) SetFieldPresents(record, field, false);
+    };
+    unmark(usBracketInfo, record.usBracketInfo == 65535);
+    unmark(usBurstIndex, record.usBurstIndex == 65535);
+    unmark(usCaptureWhiteBalance, record.usCaptureWhiteBalance == 0);
+    unmark(usCaptureColorMode, record.usCaptureColorMode == 0);
+    unmark(srExposureNet, record.srExposureNet.iNumerator == -1);
+    unmark(srCaptureExposure, record.srCaptureExposure.iNumerator == -1);
+    unmark(uiFocusMode, record.uiFocusMode == 0);
 }
 
 void MarkChangedFields(tagAdjustmentParameters& record, const tagAdjustmentParameters& last) {

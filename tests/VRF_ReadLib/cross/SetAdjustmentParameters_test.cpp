@@ -4,6 +4,8 @@
 
 #include <vector>
 
+#include "VRF_ReadLib/cross/ImageFileInfo.h"
+
 namespace {
 
 using Field = EAdjustmentParameters;
@@ -62,6 +64,37 @@ TEST(SetAdjustmentParameters, MarksWhatTheEngineOffers) {
         SetFieldPresents(record, Field{159});
         AdjustmentParametersManagementBitFirstGeneration(record, capability);
         EXPECT_EQ(Present(record), expected) << "offset " << offset;
+    }
+}
+
+TEST(SetAdjustmentParameters, MarksDataAndFactsThatAreThere) {
+    struct {
+        EmFileType type;
+        std::vector<int> without, with;  // what the record has
+    } const cases[] = {
+        {EmFileType::VRF, {0}, {0, 5, 13, 65, 77, 78, 79, 80, 81, 82, 83}},
+        {EmFileType::VRI, {0}, {0, 5, 13, 65, 77, 78, 79, 80, 81, 82, 83}},
+        {EmFileType::TIFF, {0, 5, 13}, {0, 65, 77, 78, 79, 80, 81, 82, 83}},
+    };
+    for (const auto& [type, without, with] : cases) {
+        ImageFileInfo file;
+        file.header.fileType = type;
+        tagAdjustmentParameters record;
+        for (int i : {0, 5, 13, 65, 77, 78, 79, 80, 81, 82, 83}) SetFieldPresents(record, Field{i});
+        record.usBracketInfo = record.usBurstIndex = 65535;
+        record.usCaptureWhiteBalance = record.usCaptureColorMode = 0;
+        record.srExposureNet = record.srCaptureExposure = {-1, 1};
+        record.uiFocusMode = 0;
+        getPreparationRequestProcess(file, record);
+        EXPECT_EQ(Present(record), without);
+
+        char data;
+        record = {};
+        record.pCalibrationData = record.pExtraData = record.pImageUniqueId = &data;
+        record.usCaptureWhiteBalance = record.usCaptureColorMode = 1;
+        for (int i : {0, 77, 78, 79, 80, 81, 82, 83}) SetFieldPresents(record, Field{i});
+        getPreparationRequestProcess(file, record);
+        EXPECT_EQ(Present(record), with);
     }
 }
 
