@@ -148,6 +148,7 @@ void ImageProcess::ForgetFile() {
 }
 
 int ImageProcess::setFile(const std::string& path) try {
+    m_cameraUnknown = false;
     if (!m_engines) return -1;
     ForgetFile();
     const EmReturn status = m_files->readFileInfo(path, m_file);
@@ -167,10 +168,10 @@ int ImageProcess::setFileBase() {
     if (const EmReturn status = m_files->readRawImageDataFormat(m_file)) return status;
     if (header.width - 1 >= 65535 || header.height - 1 >= 65535) return -3;
 
-    const uint64_t processVersion = m_file.checkVRFFileVersion();
-    const ClassDllCapabilityData* engine = m_engines->selectDllCapabilityDataSub(header.version, processVersion);
-    if (!engine) return -1;
-    if (!IsOwnSensor(m_file)) return -1;
+    const ClassDllCapabilityData* engine =
+        m_engines->selectDllCapabilityDataSub(m_file.fileVersion(), m_file.checkVRFFileVersion());
+    m_cameraUnknown = !engine || !IsOwnSensor(m_file);
+    if (m_cameraUnknown) return -1;
     m_engine = engine;
 
     if (m_rawImage.Borrow(RawImageMegabytes, 0x10000) != 0) return MemoryShort;
@@ -183,7 +184,8 @@ int ImageProcess::setFileBase() {
                                                  bytes(work, CodedDataMegabytes), m_raw)) {
         return status;
     }
-    if (!IsOwnSensor(m_file)) return -1;  // the file may have changed since it was looked at
+    m_cameraUnknown = !IsOwnSensor(m_file);  // the file may have changed since it was looked at
+    if (m_cameraUnknown) return -1;
 
     m_uniqueId = ImageUniqueId(m_file);
     tagAdjustmentParameters& record = m_captureRecord = {};

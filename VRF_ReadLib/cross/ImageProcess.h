@@ -37,6 +37,7 @@ public:
     // what the reader of the file says.
     int setFile(const std::string& path);
     static constexpr int MemoryShort = 10;
+    bool isCameraUnknown() const { return m_cameraUnknown; }  // whether a -1 meant that no engine serves the file
 
     // Answers 0; 1 when the progress callback cancelled, -2 without a file, -3 when the engine cannot tell the size of
     // its output, -4 when it fails. Previews fit into width x height; 0 stands for an eighth of the picture.
@@ -88,6 +89,7 @@ private:
     uint8_t m_histogram[128] = {};            // the engine's to fill
     tagAdjustmentParameters m_captureRecord;  // what does not depend on the user
     SentSettings m_sent;
+    bool m_cameraUnknown = false;
     int m_failure = E_ANSWER_DONE;
     ZeroedBytes m_outputs[3];  // by purpose
 };

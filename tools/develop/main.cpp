@@ -111,12 +111,11 @@ int ShowProgress(int percent) {
     return 0;
 }
 
-const char* WhyNot(int answer) {
+const char* WhyNot(int answer, bool cameraUnknown) {
+    if (cameraUnknown) return "no engine knows its camera";
     switch (answer) {
         case -9:
             return "it is no raw file of these cameras";
-        case -1:
-            return "no engine knows its camera";
         case ImageProcess::MemoryShort:
             return "there is too little memory";
         default:
@@ -186,7 +185,7 @@ void Run(Options options) {
     ImageProcess driver;
     if (driver.initDll(folder.Spill(), products)) throw std::runtime_error("the engines cannot be started");
     if (const int answer = driver.setFile(options.file))
-        throw std::runtime_error(options.file + " cannot be opened: " + WhyNot(answer));
+        throw std::runtime_error(options.file + " cannot be opened: " + WhyNot(answer, driver.isCameraUnknown()));
     driver.progress = ShowProgress;
     const int tenths = getInitialFillLight(driver.file(), options.base);
     const float fillLight = options.fillLight.value_or(static_cast<float>(tenths) / 10);

@@ -273,6 +273,7 @@ TEST_F(ImageProcessTest, RefusesClaimsThatCannotBe) {
         const char* what;
         std::vector<uint8_t> file;
         int answer;
+        bool cameraUnknown = false;
     } const cases[] = {
         {"nothing wrong", good, 0},
         {"no width", bent(40, 0), -3},
@@ -285,14 +286,15 @@ TEST_F(ImageProcessTest, RefusesClaimsThatCannotBe) {
         {"more data than memory", bent(raw + 24, 75 << 20), -8},
         {"a plane of negative size", bent(raw + 84, 0xFFFFFFFF), -8},
         {"planes larger than the data", bent(raw + 88, 60 << 20), -8},
-        {"no engine for the process version", bent(12, 5), -1},
-        {"data of another sensor", bent(raw + 12, 39), -1},
+        {"no engine for the process version", bent(12, 5), -1, true},
+        {"data of another sensor", bent(raw + 12, 39), -1, true},
         {"no calibration data", bent(good.size() - 4 - 4, 0), -3},
         {"calibration data past its section", bent(calibration + 56, 1 << 30), -3},
         {"more calibration data than engines read", bent(calibration + 12, 8764601), -1},
     };
-    for (const auto& [what, file, answer] : cases) {
+    for (const auto& [what, file, answer, cameraUnknown] : cases) {
         EXPECT_EQ(Open(file), answer) << what;
+        EXPECT_EQ(driver.isCameraUnknown(), cameraUnknown) << what;
         EXPECT_EQ(driver.process(E_BASE_CAPTURE, 0, E_DEVELOP_PREVIEW), answer == 0 ? 0 : -2) << what;
     }
 }
