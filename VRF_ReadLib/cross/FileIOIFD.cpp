@@ -6,6 +6,8 @@
 
 namespace {
 
+constexpr uint64_t EntrySize = 12;
+
 // `field` is an entry behind its tag. Its last 4 bytes are the value when that fits there, else the value's offset.
 void getField(FileIORead& file, FieldReader field, uint64_t offsetBase, IfdEntry& entry) {
     const auto type = field.Next<uint16_t>();
@@ -45,13 +47,12 @@ void getField(FileIORead& file, FieldReader field, uint64_t offsetBase, IfdEntry
 }  // namespace
 
 EmReturn readEntries(FileIORead& file, Ifd& tags, uint64_t count, uint64_t offsetBase, uint32_t tagBase) {
-    constexpr uint64_t entrySize = 12;
     if (count > 65536) return file.fail(EmBeyondEnd);  // there are no more tag numbers
     const uint64_t start = file.position();
     std::vector<uint8_t> entries;
-    file.readBytes(entrySize * count, entries);
-    for (uint64_t at = 0; at < entries.size(); at += entrySize) {
-        FieldReader field({&entries[at], entrySize}, file.bigEndian);
+    file.readBytes(EntrySize * count, entries);
+    for (uint64_t at = 0; at < entries.size(); at += EntrySize) {
+        FieldReader field({&entries[at], EntrySize}, file.bigEndian);
         const uint32_t tagId = field.Next<uint16_t>() + tagBase;
         IfdEntry entry;
         entry.position = start + at + 8;
@@ -65,6 +66,13 @@ EmReturn readEntries(FileIORead& file, Ifd& tags, uint64_t count, uint64_t offse
         tags.addEntry(tagId, std::move(entry));
     }
     return file.seek(start + entries.size());
+}
+
+uint32_t getNextApd(FileIORead& file, uint32_t count, uint64_t position) {
+    uint32_t next = 0;
+    file.seek(position + sizeof count + EntrySize * count);
+    file.readValue(next);
+    return next;
 }
 
 EmReturn readIdf(FileIORead& file, ImageFileInfo& info, uint64_t tiffOffset) {

@@ -16,10 +16,18 @@ EmReturn readKpx(FileIORead& file, ImageFileInfo& info) {
     uint32_t directory = 20;
     for (uint32_t tagBase : {EmTagID::Saved1, EmTagID::Saved2, EmTagID::Saved3}) {
         uint32_t count = 0;
-        file.seek(start + 4 + directory);
+        const uint64_t position = start + 4 + directory;
+        file.seek(position);
         file.readValue(count);
         readEntries(file, info.tags, count, start, tagBase);
-        file.readValue(directory);  // where the next one is
+        directory = getNextApd(file, count, position);
     }
     return file.status();
+}
+
+EmReturn getKpxOffsetLength(const ImageFileInfo& info, uint32_t& length) {
+    const DirectorySectionEntry* section = info.directory.find("KPXA");
+    if (!section) return EmNotFound;
+    length = section->length;
+    return EmOk;
 }

@@ -44,3 +44,8 @@ EmReturn FileIORead::readText(uint64_t count, std::string& text) {
     if (!readBytes(count, text)) text.resize(strlen(text.c_str()));
     return m_status;
 }
+
+void FileIORead::ushortToBytes(uint16_t value, std::span<uint8_t, 2> bytes) const {
+    bytes[bigEndian] = static_cast<uint8_t>(value);
+    bytes[!bigEndian] = static_cast<uint8_t>(value >> 8);
+}

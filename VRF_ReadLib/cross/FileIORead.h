@@ -49,6 +49,8 @@ public:
     }
     EmReturn readText(uint64_t count, std::string& text);  // what stands before the first zero byte
 
+    void ushortToBytes(uint16_t value, std::span<uint8_t, 2> bytes) const;  // as the file would have it
+
     template <class... Numbers>
     EmReturn readValue(Numbers&... values) {
         (readNumber(values), ...);

@@ -37,7 +37,7 @@ struct RawReader {
     uint64_t Pixels() const { return uint64_t{section.columns} * section.rows; }
     EmReturn Read(size_t count, std::vector<uint8_t>& bytes) const { return file.readBytes(count, bytes); }
     EmReturn ReadCoded(uint64_t size) const {
-        return size > work.size() ? EmBeyondEnd : file.readBytes(work.first(size));
+        return size > work.size() ? EmBeyondEnd : getRawData(file, work.first(size));
     }
     EmReturn huffman31(int32_t& size) const;
     EmReturn huffman30(int32_t& size) const;
@@ -211,7 +211,7 @@ int readVrfRawImage(const UnManagedDll& huffcodec, ImageFileInfo& info, const st
     } else if (format == 6) {
         status = reader.huffman06();
     } else {
-        status = section.dataSize > image.size() ? EmBeyondEnd : file.readBytes(image.first(section.dataSize));
+        status = section.dataSize > image.size() ? EmBeyondEnd : getRawData(file, image.first(section.dataSize));
     }
     if (status != EmOk) return status;
 

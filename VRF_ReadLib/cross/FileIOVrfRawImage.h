@@ -18,6 +18,9 @@ struct ImageSectionHeader {
 EmReturn getIma2Header(const ImageFileInfo& info, const DirectorySectionEntry& section, FileIORead& file,
                        ImageSectionHeader& header);
 
+// Fills `bytes` from the current position on.
+inline EmReturn getRawData(FileIORead& file, std::span<uint8_t> bytes) { return file.readBytes(bytes); }
+
 // Bytes that HuffmanDecode31 writes: a float for each plane and pixel. Planes of double resolution have four, and make
 // a pixel of 2 x 2.
 uint64_t DecodedSize(const ImageSectionHeader& section, const uint16_t* planeColumns, const uint16_t* planeRows);

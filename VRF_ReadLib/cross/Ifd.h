@@ -28,6 +28,7 @@ constexpr FieldType FieldTypeOf() {
     if constexpr (std::is_same_v<Value, std::vector<int16_t>>) return FieldType::SShort;
     if constexpr (std::is_same_v<Value, std::vector<uint32_t>>) return FieldType::Rational;
     if constexpr (std::is_same_v<Value, std::vector<int32_t>>) return FieldType::SRational;
+    if constexpr (std::is_same_v<Value, std::vector<int64_t>>) return FieldType::Long;
     if constexpr (std::is_same_v<Value, tagRATIONAL>) return FieldType::Rational;
     if constexpr (std::is_same_v<Value, tagSRATIONAL>) return FieldType::SRational;
 }
@@ -42,16 +43,19 @@ public:
         if constexpr (std::is_arithmetic_v<Value>) {
             addEntry(tagId, {FieldTypeOf<Value>(), {reinterpret_cast<const char*>(&value), sizeof value}});
         } else {
+            static_assert(!std::is_same_v<Value, std::vector<int64_t>>, "a tag has no numbers of 64 bits");
             const size_t bytes = value.size() * sizeof value[0];
             addEntry(tagId, {FieldTypeOf<Value>(), {reinterpret_cast<const char*>(value.data()), bytes}});
         }
     }
 
+    void Remove(uint32_t tagId) { m_entries.erase(tagId); }
+
     const IfdEntry* findIfdEntry(uint32_t tagId) const;  // null when there is none
 
     // The first number or ratio, or all of them; ratios as numerator, denominator, numerator, ... An unsigned 16-bit
-    // `value` takes a Long too, cut to its size; a text takes everything. Only success changes `value`. EmNotFound: no
-    // such tag. EmWrongType: it holds something else, or nothing.
+    // `value` takes a Long too, cut to its size; all of them go into 64-bit numbers; a text takes everything. Only
+    // success changes `value`. EmNotFound: no such tag. EmWrongType: it holds something else, or nothing.
     template <class Value>
     EmReturn getTagValue(uint32_t tagId, Value& value) const {
         const IfdEntry* entry = findIfdEntry(tagId);

@@ -77,6 +77,18 @@ const DirectorySectionEntry* DirectorySection::getImageEntry(int number) const {
     return nullptr;
 }
 
+int DirectorySection::countIma2() const {
+    int count = 0;
+    while (getImageEntry(count + 1)) ++count;
+    return count;
+}
+
+int DirectorySection::findFirstIMA2() const {
+    const DirectorySectionEntry* first = getImageEntry(1);
+    if (!first) return static_cast<int>(entries.size());
+    return first->kind == "IMA2" ? static_cast<int>(first - entries.data()) + 1 : -1;
+}
+
 const ImageFileInfo& ImageFileInfo::firstFrame() const {
     return header.fileType == EmFileType::VRI && !frames.empty() ? frames.front() : *this;
 }

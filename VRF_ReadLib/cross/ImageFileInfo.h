@@ -33,6 +33,10 @@ struct DirectorySection {
 
     const DirectorySectionEntry* find(std::string_view kind) const;  // the first of its kind, or null
     const DirectorySectionEntry* getImageEntry(int number) const;    // "IMA2" or "IMAG", counted from 1, or null
+    int countIma2() const;                                           // of either kind
+    // Which entry is the first "IMA2", counted from 1; -1 when an "IMAG" comes before it. Without any of them it
+    // answers the number of entries.
+    int findFirstIMA2() const;
 };
 
 // A named text; containers before version 4.0 describe the capture with them.

@@ -298,6 +298,12 @@ int ImageProcess::Develop(const tagAdjustmentParameters& settings, E_DEVELOP_PUR
     return 0;
 }
 
+std::span<const uint8_t> ImageProcess::getRaw() const {
+    // A file may claim more than its planes decode to.
+    const size_t size = std::min(static_cast<size_t>(m_raw.size), size_t{RawImageMegabytes} << 20);
+    return {static_cast<const uint8_t*>(m_rawImage.Block()), size};
+}
+
 std::span<const uint8_t> ImageProcess::get16bitRGB() const {
     const std::span<const uint8_t> output = Output(E_DEVELOP_16BIT);
     return output.empty() ? output : output.subspan(BitmapHeaderSize);

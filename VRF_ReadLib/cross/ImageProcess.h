@@ -23,6 +23,10 @@ enum E_DEVELOP_PURPOSE {
 class ImageProcess {
 public:
     ImageProcess() = default;
+    // With initDll, whose answer only a call of its own tells.
+    ImageProcess(const std::string& temporaryFolder, const std::string& pluginFolder) {
+        initDll(temporaryFolder, pluginFolder);
+    }
     ~ImageProcess();
     ImageProcess(const ImageProcess&) = delete;
     ImageProcess& operator=(const ImageProcess&) = delete;
@@ -44,6 +48,9 @@ public:
     int process(int baseSetting, float fillLight, E_DEVELOP_PURPOSE purpose, int width = 0, int height = 0);
     // Why the last develop failed: what the engine answered, or E_ANSWER_NO_MEMORY when there was none for the driver.
     int failure() const { return m_failure; }
+
+    // The decoded sensor data; empty without a file.
+    std::span<const uint8_t> getRaw() const;
 
     // What the last develop of each purpose left, until the next one. The 48-bit pixels come without their bitmap
     // header: blue, green, red, in rows that end with `rowPadding` bytes.

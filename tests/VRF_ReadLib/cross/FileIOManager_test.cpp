@@ -6,6 +6,7 @@
 #include <fstream>
 
 #include "VRF_ReadLib/cross/AdjustmentParameters.h"
+#include "VRF_ReadLib/cross/FileIOKPX.h"
 #include "tests/kit/TempFolder.h"
 #include "tools/camera/SyntheticCamera.h"
 
@@ -169,6 +170,11 @@ TEST_F(ReadingFileInfo, SavedAdjustmentsNameTheirLastDirectory) {
     ASSERT_EQ(Read(content, info), EmOk);
     EXPECT_EQ(getLastSection(info, 0), EmTagID::Saved3);
     EXPECT_EQ(getLastSection(info, 1), EmTagID::Saved2);
+
+    uint32_t length = 0;
+    EXPECT_EQ(getKpxOffsetLength(info, length), EmOk);
+    EXPECT_EQ(length, AdjustmentsSection(Container().adjustments, std::endian::little).bytes.size());
+    EXPECT_EQ(getKpxOffsetLength({}, length), EmNotFound);
 }
 
 TEST_F(ReadingFileInfo, DirectoriesHoldEveryKindOfValue) {

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 
+#include <array>
 #include <filesystem>
 #include <fstream>
 
@@ -28,12 +29,17 @@ TEST_F(ReadingFiles, NumbersFollowTheByteOrder) {
     EXPECT_EQ(file.readValue(large, small), EmOk);
     EXPECT_EQ(large, 0x04030201u);
     EXPECT_EQ(small, 0x0605);
+    std::array<uint8_t, 2> bytes;
+    file.ushortToBytes(0x0605, bytes);
+    EXPECT_EQ(bytes, (std::array<uint8_t, 2>{5, 6}));
 
     file.bigEndian = true;
     file.seek(0);
     EXPECT_EQ(file.readValue(large, small), EmOk);
     EXPECT_EQ(large, 0x01020304u);
     EXPECT_EQ(small, 0x0506);
+    file.ushortToBytes(0x0506, bytes);
+    EXPECT_EQ(bytes, (std::array<uint8_t, 2>{5, 6}));
 }
 
 TEST_F(ReadingFiles, FirstFailureEndsThem) {

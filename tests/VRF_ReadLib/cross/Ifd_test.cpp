@@ -32,10 +32,12 @@ TEST(Ifd, ValuesComeBackAsTheyWere) {
     EXPECT_EQ(Get<double>(tags), 0.1f);
 }
 
-TEST(Ifd, ShortTakesTheLowBitsOfALong) {
+TEST(Ifd, LongsAlsoComeWiderOrNarrower) {
     Ifd tags;
     tags.setTagValue(Tag, uint32_t{70000});
     EXPECT_EQ(Get<uint16_t>(tags), 4464);
+    tags.addEntry(Tag, {FieldType::Long, std::string("\1\0\0\0\xFF\xFF\xFF\xFF", 8)});
+    EXPECT_EQ(Get<std::vector<int64_t>>(tags), (std::vector<int64_t>{1, 0xFFFFFFFF}));
 }
 
 TEST(Ifd, EveryValueHasAText) {
@@ -65,6 +67,9 @@ TEST(Ifd, WhatDoesNotFitLeavesTheOutput) {
     tags.setTagValue(Tag, 0.1);
     EXPECT_EQ(tags.getTagValue(Tag, value), EmWrongType);
     EXPECT_EQ(value, 9);
+
+    tags.Remove(Tag);
+    EXPECT_EQ(tags.getTagValue(Tag, text), EmNotFound);
 
     tags.addEntry(Tag, {});
     EXPECT_EQ(tags.getTagValue(Tag, text), EmWrongType);

@@ -59,6 +59,25 @@ TEST(ImageFileInfo, FirstFrameTellsTheVersionOfAMultiFrameFile) {
     EXPECT_EQ(info.fileVersion(), 0x40000u);
 }
 
+TEST(ImageFileInfo, DirectoryKnowsItsPictures) {
+    struct {
+        std::vector<const char*> kinds;
+        int pictures, firstIma2;
+    } const cases[] = {
+        {{}, 0, 0},
+        {{"CAMF", "PROP"}, 0, 2},
+        {{"IMA2", "IMA2", "CAMF", "PROP"}, 2, 1},
+        {{"PROP", "IMA2", "IMAG"}, 2, 2},
+        {{"PROP", "IMAG", "IMA2"}, 2, -1},
+    };
+    for (const auto& [kinds, pictures, firstIma2] : cases) {
+        DirectorySection directory;
+        for (const char* kind : kinds) directory.entries.push_back({0, 0, kind});
+        EXPECT_EQ(directory.countIma2(), pictures) << kinds.size();
+        EXPECT_EQ(directory.findFirstIMA2(), firstIma2) << kinds.size();
+    }
+}
+
 TEST(ImageFileInfo, MakeDecidesBeforeTheProperties) {
     ImageFileInfo info;
     uint32_t markBits = 0;

@@ -66,6 +66,8 @@ TEST_F(ImageProcessTest, EngineGetsTheSamplesOfTheSensor) {
         const EngineCall call = Calls("requestProcess").at(0);
         const std::vector<float> expected = DecodedPixels(frame);
         EXPECT_EQ(std::memcmp(call.rawImage, expected.data(), expected.size() * sizeof(float)), 0);
+        EXPECT_EQ(driver.getRaw().data(), call.rawImage);
+        EXPECT_GE(driver.getRaw().size(), expected.size() * sizeof(float));
         const std::vector<uint8_t> calibration = camera.CalibrationData();
         EXPECT_EQ(std::memcmp(call.record.pCalibrationData, calibration.data(), calibration.size()), 0);
     }
@@ -201,6 +203,7 @@ TEST_F(ImageProcessTest, WhatDidNotStartCanBeTriedAgain) {
         std::filesystem::create_symlink(std::string(PRODUCT_DIR "/") + name, empty.Path(name));
     }
     EXPECT_EQ(other.initDll("", empty.Path()), 0);  // the engines are those of the first driver
+    EXPECT_EQ(ImageProcess("", empty.Path()).setFile(empty.Path("missing.vrf")), EmNotOpened);
 }
 
 TEST_F(ImageProcessTest, FailuresOfTheEngineReachTheCaller) {
@@ -295,6 +298,7 @@ TEST_F(ImageProcessTest, RefusesClaimsThatCannotBe) {
     for (const auto& [what, file, answer, cameraUnknown] : cases) {
         EXPECT_EQ(Open(file), answer) << what;
         EXPECT_EQ(driver.isCameraUnknown(), cameraUnknown) << what;
+        EXPECT_EQ(driver.getRaw().empty(), answer != 0) << what;
         EXPECT_EQ(driver.process(E_BASE_CAPTURE, 0, E_DEVELOP_PREVIEW), answer == 0 ? 0 : -2) << what;
     }
 }
