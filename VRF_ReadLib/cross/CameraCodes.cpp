@@ -3,7 +3,7 @@
 #include <cstdlib>
 #include <span>
 
-#include "VRF_ReadLib/cross/RecordFacts.h"
+#include "VRF_ReadLib/cross/ClassImageProcessingConst.h"
 #include "VRF_ReadLib/cross/TagValue.h"
 
 using namespace EmTagID;
@@ -70,6 +70,21 @@ uint16_t getColorModeDisp(const ImageFileInfo& file, uint32_t tag) {
 
 uint16_t getExposureMode(const ImageFileInfo& file) {
     return CodeOfTag(ExposureModes, file, MakerNote + Tag::ExposureMode, 0);
+}
+
+uint16_t CameraType(const ImageFileInfo& file) {
+    const uint64_t processVersion = file.checkVRFFileVersion();
+    const uint32_t major = MajorVersion(processVersion);
+    if (!IsNewer(file)) {
+        const std::string sensor = TagText(file, MakerNote + Tag::Sensor);
+        if (sensor.empty()) return major == 1 ? 13 : major == 0 ? 7 : 0;
+        return sensor[0] == 'F' ? static_cast<uint16_t>(std::strtol(&sensor[1], nullptr, 10)) : 0;
+    }
+    const uint32_t format = file.rawDataFormat;
+    if (format == 35 || format == 36) return 22;
+    if (format == 37 || format == 38) return 23;
+    if (format >= 39 && format <= 42) return 24;
+    return processVersion == ProcessVersion(3, 0, 0, 0) ? 23 : 0;
 }
 
 uint16_t getColorSpaceFromTag(const ImageFileInfo& file) {

@@ -17,6 +17,9 @@ uint16_t getWhiteBalanceDisp(const ImageFileInfo& file, uint32_t tag);
 uint16_t getColorModeDisp(const ImageFileInfo& file, uint32_t tag);
 uint16_t getExposureMode(const ImageFileInfo& file);  // 1 P, 2 A, 3 S, 4 M, 5 O
 
+// The sensor: 22 or 23 develop with the first engine, 24 with the second; others belong to older cameras, 0 is unknown.
+uint16_t CameraType(const ImageFileInfo& file);
+
 // 0 unknown, 1 sRGB, 2 Adobe RGB, 3 Apple RGB, 4 ColorMatch RGB, 5 ProPhoto RGB.
 uint16_t getColorSpaceFromTag(const ImageFileInfo& file);
 // The same as the engine knows it: 1 sRGB, 258 Adobe RGB; for anything else `otherwise`. 0 unless it is a single-frame

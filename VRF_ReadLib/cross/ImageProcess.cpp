@@ -7,6 +7,7 @@
 #include <new>
 
 #include "Library/lib_Util/Src/Rationals.h"
+#include "VRF_ReadLib/cross/CameraCodes.h"
 #include "VRF_ReadLib/cross/ClassImageProcessingConst.h"
 #include "VRF_ReadLib/cross/Compatible.h"
 #include "VRF_ReadLib/cross/FieldReader.h"

@@ -7,7 +7,6 @@
 #include <optional>
 
 #include "VRF_ReadLib/cross/CameraCodes.h"
-#include "VRF_ReadLib/cross/ClassImageProcessingConst.h"
 #include "VRF_ReadLib/cross/TagValue.h"
 
 using namespace EmTagID;
@@ -191,21 +190,6 @@ std::string ImageUniqueId(const ImageFileInfo& whole) {
         if (byte != 0) id += static_cast<char>(byte);
     }
     return id;
-}
-
-uint16_t CameraType(const ImageFileInfo& file) {
-    const uint64_t processVersion = file.checkVRFFileVersion();
-    const uint32_t major = MajorVersion(processVersion);
-    if (!IsNewer(file)) {
-        const std::string sensor = TagText(file, MakerNote + Tag::Sensor);
-        if (sensor.empty()) return major == 1 ? 13 : major == 0 ? 7 : 0;
-        return sensor[0] == 'F' ? static_cast<uint16_t>(Integer(sensor.substr(1))) : 0;
-    }
-    const uint32_t format = file.rawDataFormat;
-    if (format == 35 || format == 36) return 22;
-    if (format == 37 || format == 38) return 23;
-    if (format >= 39 && format <= 42) return 24;
-    return processVersion == ProcessVersion(3, 0, 0, 0) ? 23 : 0;
 }
 
 uint16_t getProcessMode(const ImageFileInfo& file) {

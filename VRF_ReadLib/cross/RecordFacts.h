@@ -14,8 +14,5 @@ void fillAdjustParamFromFileInfo(const ImageFileInfo& file, uint32_t imageHeader
 
 std::string ImageUniqueId(const ImageFileInfo& file);
 
-// The sensor: 22 or 23 develop with the first engine, 24 with the second; others belong to older cameras, 0 is unknown.
-uint16_t CameraType(const ImageFileInfo& file);
-
 // 0 colour, 1 monochrome, 65535 unknown.
 uint16_t getProcessMode(const ImageFileInfo& file);

@@ -58,4 +58,27 @@ TEST(CameraCodes, ColorSpaceComesFromTwoTags) {
     }
 }
 
+TEST(CameraCodes, SensorFollowsFromDataFormatOrName) {
+    struct {
+        uint32_t version;
+        uint64_t processVersion;
+        uint32_t format;
+        const char* sensor;
+        int type;
+    } const cases[] = {
+        {0x40000, ProcessVersion(3, 0, 0, 0), 31, "", 23},
+        {0x40000, ProcessVersion(3, 0, 0, 1), 31, "", 0},
+        {0x40000, ProcessVersion(3, 0, 0, 0), 36, "", 22},
+        {0x40000, ProcessVersion(3, 1, 3, 0), 38, "", 23},
+        {0x40000, ProcessVersion(4, 0, 1, 0), 42, "", 24},
+        {0x20003, 0, 30, "F9", 9},
+        {0x20003, 0, 30, "X9", 0},
+    };
+    for (const auto& [version, processVersion, format, sensor, type] : cases) {
+        TaggedFile file(version, processVersion);
+        file.rawDataFormat = format;
+        EXPECT_EQ(CameraType(file.Set(MakerNote + Tag::Sensor, sensor)), type) << format << sensor;
+    }
+}
+
 }  // namespace

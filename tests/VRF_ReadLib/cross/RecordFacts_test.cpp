@@ -127,27 +127,4 @@ TEST(RecordFacts, UnknownValuesSaySo) {
     EXPECT_EQ(ImageUniqueId(TaggedFile().Set(UniqueIdentifier, std::vector<uint8_t>{'a', 0, 'b'})), "ab");
 }
 
-TEST(RecordFacts, SensorFollowsFromDataFormatOrName) {
-    struct {
-        uint32_t version;
-        uint64_t processVersion;
-        uint32_t format;
-        const char* sensor;
-        int type;
-    } const cases[] = {
-        {Newer, ProcessVersion(3, 0, 0, 0), 31, "", 23},
-        {Newer, ProcessVersion(3, 0, 0, 1), 31, "", 0},
-        {Newer, ProcessVersion(3, 0, 0, 0), 36, "", 22},
-        {Newer, ProcessVersion(3, 1, 3, 0), 38, "", 23},
-        {Newer, ProcessVersion(4, 0, 1, 0), 42, "", 24},
-        {Older, 0, 30, "F9", 9},
-        {Older, 0, 30, "X9", 0},
-    };
-    for (const auto& [version, processVersion, format, sensor, type] : cases) {
-        TaggedFile file(version, processVersion);
-        file.rawDataFormat = format;
-        EXPECT_EQ(CameraType(file.Set(MakerNote + Tag::Sensor, sensor)), type) << format << sensor;
-    }
-}
-
 }  // namespace
