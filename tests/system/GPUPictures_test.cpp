@@ -56,12 +56,12 @@ public:
         PretendGPU();
         fs::copy(PRODUCT_DIR "/Sensor/" + name, m_Folder.Path());
         fs::copy(PRODUCT_DIR "/Sensor/" + std::string(GPU_KERNEL_DIR), m_Folder.Path(GPU_KERNEL_DIR));
-        fs::create_directory(m_Folder.Path("tmp"));
+        fs::create_directories(m_Folder.Path("Jörg/tmp"));
         m_pLibrary = dlopen(m_Folder.Path(name).c_str(), RTLD_NOW);
         if (!m_pLibrary) throw std::runtime_error(dlerror());
         m_pUser = std::make_unique<EngineUser>(EntriesOf(m_pLibrary), dataFormat);
         tagDllCapabilityData capability;
-        EXPECT_EQ(m_pUser->engine.initialize(ENGINE_HANDSHAKE, &capability, m_Folder.Path("tmp/").c_str()), 0);
+        EXPECT_EQ(m_pUser->engine.initialize(ENGINE_HANDSHAKE, &capability, m_Folder.Path("Jörg/tmp/").c_str()), 0);
         SetVersion(*m_pUser);
         m_pUser->record.usWidth = 224;
         m_pUser->record.usHeight = 168;
@@ -83,7 +83,7 @@ public:
     // What the GPU log says, without the times.
     std::vector<std::string> Log() const {
         std::vector<std::string> lines;
-        for (const auto& entry : fs::directory_iterator(m_Folder.Path())) {
+        for (const auto& entry : fs::directory_iterator(m_Folder.Path("Jörg"))) {
             if (!entry.path().filename().string().starts_with("GPU_Processing_Log_")) continue;
             std::ifstream file(entry.path());
             constexpr size_t kTime = sizeof "12/31/26 12:00:00";

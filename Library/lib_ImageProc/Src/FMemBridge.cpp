@@ -19,14 +19,6 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// Paths come as 8-bit texts that were widened: the low bytes are the path again.
-std::string ToPath(const FUnicodeStr& text) {
-    std::string path;
-    for (unsigned int i = 0; i < text.StrLen(); ++i)
-        path += static_cast<char>(static_cast<const unsigned short*>(text)[i]);
-    return path;
-}
-
 std::string GetDefaultLocation(const std::string& otherwise) {
     std::error_code error;
     fs::path current = fs::current_path(error);
@@ -130,8 +122,8 @@ void FMemBridge::SetMemBridgeLocation(FUnicodeStr location) {
     m_Folder.Remove();
     m_usLocation = location;
     std::error_code error;
-    if (fs::exists(ToPath(location), error)) return;
-    m_usLocation = GetDefaultLocation(ToPath(location)).c_str();
+    if (fs::exists(location.GetBytes(), error)) return;
+    m_usLocation = GetDefaultLocation(location.GetBytes()).c_str();
     mkdir(GetLocation().c_str(), 0700);
 }
 
@@ -175,7 +167,7 @@ int FMemBridge::AccessPixmapOfObjectFromMemBridge(FUnicodeStr folder, FUnicodeSt
                                                   FPixmap::Type type) {
     if (!IsKeptAlone(type)) return 1;
     FPixmap* map = CacheImageRecord::Of(object)->m_pPixmap;
-    File file(fopen((ToPath(folder) + ToPath(name)).c_str(), "rbe"));
+    File file(fopen((folder.GetBytes() + name.GetBytes()).c_str(), "rbe"));
     if (!file) return -3;
     uint64_t size = map->GetBytes();
     return GetLength(file.get()) == size && Read(file.get(), 0, map->GetBuffer(), size) ? 1 : -4;
@@ -185,7 +177,7 @@ int FMemBridge::SendPixmapOfObjectToMemBridge(FUnicodeStr folder, FUnicodeStr na
                                               FPixmap::Type type) {
     if (!IsKeptAlone(type)) return 1;
     FPixmap* map = CacheImageRecord::Of(object)->m_pPixmap;
-    std::string path = ToPath(folder) + ToPath(name);
+    std::string path = folder.GetBytes() + name.GetBytes();
     File file(fopen(path.c_str(), "wbe"));
     if (!file) return -1;
     if (WriteAndClose(std::move(file), map->GetBuffer(), map->GetBytes()) == map->GetBytes()) return 1;
@@ -232,7 +224,7 @@ uint64_t FMemBridge::GetLength(FILE* file) {
 }
 
 std::string FMemBridge::GetLocation() const {
-    return m_usLocation.IsEmpty() ? GetDefaultLocation("") : ToPath(m_usLocation);
+    return m_usLocation.IsEmpty() ? GetDefaultLocation("") : m_usLocation.GetBytes();
 }
 
 FMemBridge::Entry* FMemBridge::Find(const FUnicodeStr& label) {

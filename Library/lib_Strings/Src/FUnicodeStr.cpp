@@ -99,6 +99,13 @@ const char* FUnicodeStr::GetASCIIString() const {
     return m_View.c_str();
 }
 
+std::string FUnicodeStr::GetBytes() const {
+    std::string bytes(m_Text.size(), '\0');
+    std::transform(m_Text.begin(), m_Text.end(), bytes.begin(),
+                   [](unsigned short unit) { return static_cast<char>(unit); });
+    return bytes;
+}
+
 bool FUnicodeStr::operator==(const char* text) const { return m_Text == Widen(text); }
 bool FUnicodeStr::operator==(const unsigned short* text) const { return m_Text == View(text); }
 bool FUnicodeStr::operator==(const FUnicodeStr& text) const { return m_Text == text.m_Text; }

@@ -40,6 +40,8 @@ public:
     operator unsigned short*() { return m_Text.data(); }
     // The text in 8 bits, units of 127 and above as '?'. Valid until the string changes or ends. Not for two threads.
     const char* GetASCIIString() const;
+    // The low byte of each unit: an 8-bit text, such as a path, as it was before it was widened.
+    std::string GetBytes() const;
 
     bool operator==(const char* text) const;
     bool operator==(const unsigned short* text) const;

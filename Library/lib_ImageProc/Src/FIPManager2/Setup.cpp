@@ -68,7 +68,7 @@ bool IPManager2::IsComposed() const {
 
 void IPManager2::GetGPUInformation() {
     // The log stands beside the spill folder: its location less the last four characters.
-    std::string folder = FICache::Create()->GetMemBridgeLocation().GetASCIIString();
+    std::string folder = FICache::Create()->GetMemBridgeLocation().GetBytes();
     if (folder.size() >= 4) folder.resize(folder.size() - 4);
     std::time_t now = std::time(nullptr);
     std::tm day = {};
