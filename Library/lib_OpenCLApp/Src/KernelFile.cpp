@@ -37,13 +37,19 @@ std::string Decipher(std::string bytes) {
 }
 
 int KernelFile::LoadSourceFile() {
+    const int status = LoadSourceFile_NoDecode();
+    if (status == 0) m_source = Decipher(std::move(m_source));
+    return status;
+}
+
+int KernelFile::LoadSourceFile_NoDecode() {
     if (m_sourceFileName.empty()) {
         FDebugPrintf("source kernel file name is not assigned");
         return NOT_NAMED;
     }
     std::optional<std::string> bytes = ReadFile(m_sourceFileName);
     if (!bytes) return NOT_READABLE;
-    m_source = Decipher(*std::move(bytes));
+    m_source = *std::move(bytes);
     return 0;
 }
 
@@ -75,4 +81,12 @@ int KernelFile::LoadBinaryFile() {
     }
     m_Binaries = std::move(binaries);
     return 0;
+}
+
+int KernelFile::WriteBinaryFile(const std::string& path, const void* data, size_t size) {
+    std::ofstream file(path, std::ios::binary | std::ios::app);
+    file.write(static_cast<const char*>(data), static_cast<std::streamsize>(size)).flush();
+    if (file) return 0;
+    FDebugPrintf("cannot write file: %s", path.c_str());
+    return NOT_WRITABLE;
 }

@@ -8,7 +8,7 @@
 // The program of a GPU stage as it lies on disk: its source, enciphered, or what a device made of it before. The cipher
 // keeps nobody out; its key is in the build settings.
 struct KernelFile {
-    enum { NOT_NAMED = -1, NOT_READABLE = -100 };
+    enum { NOT_NAMED = -1, NOT_READABLE = -100, NOT_WRITABLE = -101 };
 
     struct Binary {
         cl_device_id device;
@@ -20,10 +20,13 @@ struct KernelFile {
     std::string m_source;
     std::vector<Binary> m_Binaries;
 
-    // Both return 0, or one of the above with nothing changed.
+    // They return 0, or one of the above with nothing changed.
     int LoadSourceFile();
+    int LoadSourceFile_NoDecode();  // of a text that is not enciphered
     // A file that is shorter than its own table says is not readable.
     int LoadBinaryFile();
+    // Puts bytes behind those that the file has, so that the table and the binaries can be written one after the other.
+    static int WriteBinaryFile(const std::string& path, const void* data, size_t size);
 };
 
 // Turns a program's text into the bytes of its file. What it makes of those is the text again.

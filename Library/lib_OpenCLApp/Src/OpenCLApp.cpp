@@ -165,6 +165,13 @@ cl_program OpenCLApp::GetProgram(const std::string& name) {
     return (m_Programs[name] = std::move(program)).get();
 }
 
+int OpenCLApp::LoadSourceProgam(const std::string& path, GPUProgram& program) {
+    KernelFile file;
+    file.m_sourceFileName = path;
+    const int status = file.LoadSourceFile_NoDecode();
+    return status == 0 ? CreateProgramWithSource(program, file) : status;
+}
+
 int OpenCLApp::CreateProgramWithSource(GPUProgram& program, const KernelFile& file) {
     const char* source = file.m_source.data();
     const size_t length = file.m_source.size();

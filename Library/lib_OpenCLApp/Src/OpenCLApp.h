@@ -24,9 +24,10 @@ public:
 
     // The program of that name, built at its first use. Throws GPUFailure.
     cl_program GetProgram(const std::string& name);
-    // Both leave `program` empty when they fail, and return the status of OpenCL.
+    // They leave `program` empty when they fail, and return the status of OpenCL or that of the file.
     int CreateProgramWithSource(GPUProgram& program, const KernelFile& file);
     int CreateProgramWithBinary(GPUProgram& program, const KernelFile& file);
+    int LoadSourceProgam(const std::string& path, GPUProgram& program);  // from plain text
 
     void SetKernelFolder(const std::string& folder) { m_sKernelFolder = folder; }
 

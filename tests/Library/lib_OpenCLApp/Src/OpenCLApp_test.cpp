@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
 #include <fstream>
 
 #include "Library/lib_OpenCLApp/Src/GPUAvailable.h"
@@ -51,27 +52,35 @@ TEST(OpenCLApp, BuildsProgramsFromTextAndFromWhatADeviceMadeOfIt) {
     EXPECT_FALSE(Compile(app, "kernel void Broken(global float* x) { x[0] = ; }"));
     const GPUProgram program = Compile(app, "kernel void Two(global float* x) { x[0] = 2; }");
     ASSERT_TRUE(program);
+    const TempFolder folder;
+    const std::string plain = folder.Path("Three.cl");
+    GPUProgram again;
+    EXPECT_EQ(app.LoadSourceProgam(plain, again), KernelFile::NOT_READABLE);
+    std::ofstream(plain) << "kernel void Three(global float* x) { x[0] = 3; }";
+    EXPECT_EQ(app.LoadSourceProgam(plain, again), 0);
+    EXPECT_TRUE(again);
 
     uint64_t size = 0;
     ASSERT_EQ(FindOpenCL()->GetProgramInfo(program.get(), CL_PROGRAM_BINARY_SIZES, sizeof size, &size, nullptr), 0);
     std::string code(size, '\0');
     char* place = code.data();
     ASSERT_EQ(FindOpenCL()->GetProgramInfo(program.get(), CL_PROGRAM_BINARIES, sizeof place, &place, nullptr), 0);
-    const TempFolder folder;
     KernelFile file;
     file.m_binaryFileName = folder.Path("Two");
     const auto write = [&](uint64_t count, uint64_t length) {
         const uint64_t head[] = {count, reinterpret_cast<uint64_t>(app.GetDevice()), length};
-        std::ofstream(file.m_binaryFileName, std::ios::binary).write(reinterpret_cast<const char*>(head), sizeof head)
-            << code;
+        std::filesystem::remove(file.m_binaryFileName);
+        EXPECT_EQ(KernelFile::WriteBinaryFile(file.m_binaryFileName, head, sizeof head), 0);
+        EXPECT_EQ(KernelFile::WriteBinaryFile(file.m_binaryFileName, code.data(), code.size()), 0);
         return file.LoadBinaryFile();
     };
     EXPECT_EQ(write(1, size + 1), KernelFile::NOT_READABLE);
     EXPECT_EQ(write(uint64_t{1} << 60, size), KernelFile::NOT_READABLE);
     EXPECT_EQ(write(1, size), 0);
-    GPUProgram again;
+    again.reset();
     EXPECT_EQ(app.CreateProgramWithBinary(again, file), 0);
     EXPECT_TRUE(again);
+    EXPECT_EQ(KernelFile::WriteBinaryFile(folder.Path("none/Two"), "", 0), KernelFile::NOT_WRITABLE);
 }
 
 TEST(KernelFile, ReadsWhatTheBuildEnciphered) {
