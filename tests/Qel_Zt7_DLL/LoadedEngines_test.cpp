@@ -56,11 +56,27 @@ TEST(LoadedEngines, ShowTheirEntries) {
     for (const char* path : {PRODUCT_DIR "/Sensor/pellion_engine.dylib", PRODUCT_DIR "/Sensor/corvel_engine.dylib"}) {
         void* library = dlopen(path, RTLD_NOW);
         ASSERT_TRUE(library) << dlerror();
-        for (const char* name :
-             {"initialize", "queryAllocationSize", "requestEstimate", "requestProcess", "querySelfAdjustment",
-              "requestCompose", "requestProcess_quickdisplay", "callBackProcess", "freeDllMemory", "finalize",
-              "SetDllCapabilityData", "getSurfaceSizeNumber", "ReturnSurfaces", "IsFreshStart",
-              "RemoveAllObjectsFromSurface", "PreNewWidnow", "UnderstandingConfirmation", "main", "uiMemSize"}) {
+        for (const char* name : {"initialize",
+                                 "queryAllocationSize",
+                                 "requestEstimate",
+                                 "requestProcess",
+                                 "querySelfAdjustment",
+                                 "requestCompose",
+                                 "requestProcess_quickdisplay",
+                                 "callBackProcess",
+                                 "freeDllMemory",
+                                 "finalize",
+                                 "SetDllCapabilityData",
+                                 "getSurfaceSizeNumber",
+                                 "ReturnSurfaces",
+                                 "IsFreshStart",
+                                 "RemoveAllObjectsFromSurface",
+                                 "PreNewWidnow",
+                                 "UnderstandingConfirmation",
+                                 "main",
+                                 "uiMemSize",
+                                 "openCLApp",
+                                 "contex_initialized"}) {
             void* entry = dlsym(library, name);
             Dl_info where = {};
             EXPECT_TRUE(entry && dladdr(entry, &where) && std::string(where.dli_fname) == path) << name;

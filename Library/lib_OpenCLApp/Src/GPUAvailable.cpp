@@ -4,4 +4,5 @@
 
 void CheckGPUAvailable(FPixelProc2::GPUAvailableParams& params, const char* logPath) {
     params.result = openCLApp.Prepare(params.platformIndex, params.deviceIndex, logPath) == 0;
+    contex_initialized += params.result;
 }

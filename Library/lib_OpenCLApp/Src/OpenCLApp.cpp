@@ -11,6 +11,7 @@
 #include "Library/lib_Util/Src/FDebug.h"
 
 OpenCLApp openCLApp;
+int32_t contex_initialized = 0;
 
 namespace {
 
@@ -68,6 +69,7 @@ void OpenCLApp::CleanContext() {
     m_context.reset();
     m_device = nullptr;
     m_platform = nullptr;
+    contex_initialized = 0;
 }
 
 int OpenCLApp::SetupCL(int platformId, int deviceId) {

@@ -50,7 +50,10 @@ private:
     std::string m_sGPULogPath;
 };
 
-extern OpenCLApp openCLApp;
+// Programs that load an engine can see what it works on, and how many requests found the device ready since it was made
+// so: 0 while there is none.
+extern __attribute__((visibility("default"))) OpenCLApp openCLApp;
+extern __attribute__((visibility("default"))) int32_t contex_initialized;
 
 // A step on the device failed with that status; the log says which.
 struct GPUFailure {

@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "Library/lib_ImageProc/Src/FIPEngine2/ColorShadingChange.h"
 #include "Library/lib_ImageProc/Src/FIPEngine2/StageHandlers.h"
 #include "Library/lib_ImageProc/Src/FIPEngine2/StageRecords.h"
@@ -20,6 +22,7 @@ static void PrepareDevice(const FIPERequest& request) {
     const auto& gpu = *static_cast<const tagGPUInformation*>(request.m_pParameters->pGpuInfo);
     const int status = openCLApp.Prepare(gpu.platform_id, gpu.device_id, request.m_sGPULogPath);
     if (status != 0) throw GPUFailure{status};
+    contex_initialized = std::max(contex_initialized, 1);
 }
 
 void priProcessZt7GPUCombineStage(FIPERequestZt7GPUCombineStageParam& request) {

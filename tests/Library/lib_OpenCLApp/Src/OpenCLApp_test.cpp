@@ -24,7 +24,13 @@ TEST(OpenCLApp, TakesADeviceThatIsThereAndHasTheMemory) {
     EXPECT_NE(openCLApp.GetDeviceInfo().Text(CL_DEVICE_NAME), "");
     EXPECT_EQ(openCLApp.GetDeviceInfo().MaxWorkItemSizes().size(), 3u);
 
+    EXPECT_EQ(contex_initialized, 1);
+    FPixelProc2::GPUAvailableParams again = {0, 0, 0};
+    CheckGPUAvailable(again, "");
+    EXPECT_EQ(contex_initialized, 2);
+
     EXPECT_EQ(IsAvailable(0, 1), 0);
+    EXPECT_EQ(contex_initialized, 0);
     EXPECT_EQ(IsAvailable(0, -1), 0);
     EXPECT_EQ(IsAvailable(9, 0), 0);
     layer.memory = 1'000'000'000;
