@@ -99,6 +99,7 @@ private:
     template <class Stage>
     bool RunStage(void (*handler)(Stage&), Stage& stage) {
         static_cast<FIPERequest&>(stage) = m_Request;
+        stage.m_sGPULogPath.clear();  // it tells of the stages of a develop alone
         RequestSettings& settings = stage.m_Settings;
         settings.m_bReducedImageProc = true;
         settings.m_bLoupeReq = settings.m_bZoom = settings.m_bQuickDisplay = false;

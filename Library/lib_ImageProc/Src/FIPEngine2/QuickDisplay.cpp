@@ -49,6 +49,7 @@ private:
     Stage GetParamForQuickDis() const {
         Stage stage;
         static_cast<FIPERequest&>(stage) = m_Request;
+        stage.m_sGPULogPath.clear();  // it tells of the stages of a develop alone
         return stage;
     }
 
