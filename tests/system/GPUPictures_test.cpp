@@ -2,8 +2,10 @@
 #include <gtest/gtest.h>
 
 #include <cstdlib>
+#include <cstring>
 #include <filesystem>
 #include <fstream>
+#include <regex>
 #include <tuple>
 
 #include "tests/Library/lib_ImageProc/Src/FIPEngine2/RealStages.h"
@@ -66,6 +68,7 @@ public:
         m_pUser->record.usWidth = 224;
         m_pUser->record.usHeight = 168;
         m_pUser->record.bUseGpu = 1;
+        m_pUser->gpu = {0, 0, "a vendor", "2.0", "3.1", 4096};
     }
     ~InstalledEngine() {
         m_pUser.reset();
@@ -73,12 +76,13 @@ public:
     }
     InstalledEngine(const InstalledEngine&) = delete;
 
-    // The answer to a preview of which nothing is known yet.
-    int Develop() {
+    // The answer to a picture of which nothing is known yet.
+    int Develop(uint32_t mode = MODE_PREVIEW) {
         m_pUser->engine.freeDllMemory(E_FREE_DLL_WINDOW_KEEP_BLOCKS, m_pUser->record.usWindowId, nullptr);
         m_pUser->SendEverything();
-        return m_pUser->Develop(MODE_PREVIEW);
+        return m_pUser->Develop(mode);
     }
+    EngineUser& User() { return *m_pUser; }
     const std::vector<uint8_t>& Picture() const { return m_pUser->output; }
     // What the GPU log says, without the times.
     std::vector<std::string> Log() const {
@@ -217,6 +221,15 @@ TEST(GPUEngines, SayThatAProgramIsMissingOrBroken) {
     EXPECT_EQ(engine.Develop(), 0);
 }
 
+TEST(GPUEngines, FailWithoutMemoryForTheirStages) {
+    TestGPU();
+    RealStages stages(37);
+    SetVersion(stages.user);
+    stages.user.record.bUseGpu = 1;
+    stages.Watch<FIPERequestZt7GPUCombineStageParam>([](auto& request, bool) { request.m_Scratch = {}; });
+    EXPECT_EQ(stages.user.Develop(MODE_OUTPUT_16), -19);
+}
+
 // Whichever call fails, the request says so, and the next one finds everything in order.
 TEST(GPUEngines, GoOnAfterAFailureOfTheDevice) {
     InstalledEngine engine("corvel_engine.dylib", 39);
@@ -235,5 +248,143 @@ TEST(GPUEngines, GoOnAfterAFailureOfTheDevice) {
         EXPECT_EQ(layer.buffers, 0) << "call " << call;
         ASSERT_EQ(engine.Develop(), 0) << "call " << call;
         ASSERT_TRUE(engine.Picture() == picture) << "call " << call;
+    }
+}
+
+// Programs read the log: its lines are promises, odd ones and all.
+class GPULog : public testing::Test {
+protected:
+    // What a develop adds to it, without what differs from machine to machine.
+    std::string Develop(uint32_t mode = MODE_PREVIEW) {
+        m_Engine.Develop(mode);
+        const std::vector<std::string> log = m_Engine.Log();
+        std::string added;
+        for (; m_uiSeen < log.size(); ++m_uiSeen) {
+            added += std::regex_replace(log[m_uiSeen], std::regex("((name|Name|name 0) = |PNK. : ).*"), "$1...") + "\n";
+        }
+        return added;
+    }
+
+    InstalledEngine m_Engine{"pellion_engine.dylib", 37};
+    OpenCLLayer& m_Layer = PretendGPU();
+    size_t m_uiSeen = 0;
+};
+
+TEST_F(GPULog, TellsHowADeviceIsFoundAndDevelops) {
+    const std::string asked = "Get Structure GPU information in Vesko \n",
+                      platform =
+                          "GetPlatform : num_platform = 1\n"
+                          "platform_name 0 = ...\n"
+                          "GetPlatform : platform_id = 0\n",
+                      processor =
+                          "In Vesko-banana, CPU process start !!!! \n"
+                          "In Vesko-banana, CPU process end !!!! \n"
+                          "In Vesko-melon, CPU process start !!!! \n"
+                          "In Vesko-melon, CPU process end !!!! \n"
+                          "In Vesko-orange, CPU process start !!!! \n"
+                          "In Vesko-orange, CPU process end !!!! \n",
+                      device =
+                          "Structure GPU information : device_id = 0\n"
+                          "Structure GPU information : platform_id = 0\n"
+                          "Structure GPU information : platform_vendor = a vendor\n"
+                          "Structure GPU information : platform_version = 2.0\n"
+                          "Structure GPU information : Driver_Version = 3.1\n"
+                          "Structure GPU information : VRAM = 4096\n"
+                          "In Vesko-banana (0), GPU process start \n"
+                          "In Vesko-banana, loaded file : \n"
+                          "In Vesko-banana, GPU process end !!!!\n"
+                          "In Vesko-cherry , GPU process start !!!! \n"
+                          "In Vesko-cherry, loaded file : \n"
+                          "In Vesko-cherry, GPU process end !!!! \n"
+                          "In Vesko-melon, GPU process start !!!! \n"
+                          "In Vesko-melon, GPU process end !!!! \n"
+                          "In Vesko-orange, GPU process start !!!! \n"
+                          "Orange loaded file: PNK3 : ...\n"
+                          "In Vesko-orange, GPU process end !!!! \n"
+                          "*****   priPackageFinal(): Request complete   *****\n";
+    m_Layer.noPlatform = true;  // as on a machine without OpenCL
+    EXPECT_EQ(Develop(), asked + "GetPlatform error : status = -30\n" + processor);
+    m_Layer.noPlatform = false;
+    m_Layer.fails = "clGetPlatformIDs";
+    EXPECT_EQ(Develop(), asked +
+                             "OpenCL error!!!  : clGetPlatformIDs failed\n"
+                             "clGetPlatformIDs failed\n"
+                             "GetPlatform error : status = -5\n" +
+                             processor);
+    m_Layer.fails = "clGetContextInfo";
+    EXPECT_EQ(Develop(), asked + platform +
+                             "OpenCL error!!!  : clGetContextInfo(CL_CONTEXT_DEVICES) failed\n"
+                             "GetDevice error : status = -5\n" +
+                             processor);
+    m_Layer.fails = nullptr;
+    m_Layer.noDevice = true;
+    EXPECT_EQ(Develop(), asked + platform +
+                             "OpenCL error!!!  : clCreateContextFromType failed\n"
+                             "CL_DEVICE_NOT_FOUND : status = -1\n"
+                             "Cannot find GPU Device\n"
+                             "GetContext error : status = -200\n" +
+                             processor);
+    m_Layer.noDevice = false;
+    EXPECT_EQ(Develop(), asked + platform +
+                             "devices.size = 1\n"
+                             "device_id = 0\n"
+                             "name = ...\n"
+                             "vendorName = ...\n" +
+                             device);
+    EXPECT_EQ(Develop(), asked + device);
+}
+
+TEST_F(GPULog, TellsWhichStepFailed) {
+    struct {
+        const char *call, *lines;
+        uint32_t mode = MODE_PREVIEW;
+        int iso = 100;
+        bool blackAndWhite = false;
+    } const cases[] = {
+        {"clCreateCommandQueue", "ERROR : Banana clCreateCommandQueue failed: -6\n"},
+        {"clCreateBuffer",
+         "ERROR : [0] RGB2YUV_WB: CreateBuffer for clMemChromaIn\n"
+         "ERROR : [0] RGB2YUV_WB: status=-6\n"},
+        {"clFinish UnDoWB", "ERROR : UnDoWB: clFinish \nERROR : [0] UnDoWB: status=-5\n"},
+        {"clCreateKernel CreateEdgeMap", "ERROR : CreateEdgeMap: CreateKernel \nERROR[0] : CreateEdgeMap: status=-6\n",
+         MODE_PREVIEW, 400},
+        {"clFinish CreateEdgeMap", "ERROR : CreateEdgeMap: clFinish \nERROR : [0]CreateEdgeMap: status=-5\n",
+         MODE_PREVIEW, 400},
+        {"clEnqueueReadBufferRect", "ERROR : [1] Get output of BilateralFilter: status=-5\n", MODE_OUTPUT_16},
+        {"clSetKernelArg WeightFilter",
+         "ERROR : WeightFilter: Set Kernel Argument \nERROR : [1] WeightFilter: status=-5\n", MODE_OUTPUT_16},
+        {"clCreateCommandQueue UnDoWB", "cherry ERROR : clCreateCommandQueue failed: -6\n"},
+        {"clCreateBuffer HighlightNeutralization",
+         "ERROR : CCMRawBlending: CreateBuffer for clMemCCMRawBlending\nERROR : CCMRawBlending: status=-6\n",
+         MODE_PREVIEW, 100, true},
+        {"clCreateKernel BilateralFilterLuma",
+         "ERROR : BilateralFilterLuma: Create Kernel \nERROR : BilateralFilterLuma: status=-6\n"},
+        {"clCreateCommandQueue ApplyResidual", "OpenCL error!!!  : clCreateCommandQueue failed\n"},
+        {"clFinish Zt7ColorMixing", "ERROR : Zt7Colormixing: clFinish \nERROR : Zt7Colormixing: status=-5\n",
+         MODE_PREVIEW, 100, true},
+        {"clCreateKernel rgb2lab_Image",
+         "ERROR : Zt7 Stage3 with GPU: Zt7LCE_GPU_Lab Main: Fail in creating kernel object rgb2lab_Image\n"
+         "ERROR: Stage 3 Main: Zt7LCE_GPU_Lab\n"},
+        {"clFinish dwt_fwd_lift_not_sep_part2",
+         "ERROR : Zt7LCE_GPU_Lab_DWT_FWD: Enqueue Kernel: DWT_FWD_Part2: status=-5\n"
+         "ERROR : Zt7 Stage3 with GPU: Zt7LCE_GPU_Lab_DWT_Main: status=-5\n"
+         "ERROR: Stage 3 Main: Zt7LCE_GPU_Lab\n"},
+        {"clCreateKernel Zt7FillMonoIn", "Fail in creating kernel object Zt7FillMonoIn\n", MODE_PREVIEW, 800},
+        {"clSetKernelArg kSharpenZt7LumaSharp",
+         "ERROR : SharpenZt7: Set Kernel Argument \n"
+         "ERROR : SharpenZt7: status=-5\n"
+         "Fail  LumaSharpenZt7_GPU No \n"
+         "ERROR : Sharpness Color& luma: status=-5\n"},
+        {"clEnqueueReadBufferRect kSharpenZt7LumaSharp", "ERROR : Getout data of Luma/ColorSharpL: status=-5\n"},
+    };
+    for (const auto& c : cases) {
+        m_Engine.User().SetISO(static_cast<float>(c.iso));
+        m_Engine.User().record.usProcessMode = c.blackAndWhite;
+        m_Layer.fails = c.call;
+        const std::string log = Develop(c.mode);
+        m_Layer.fails = nullptr;
+        const char* const status = std::strstr(c.call, "clCreate") ? "-6" : "-5";
+        const std::string expected = c.lines + std::string("ERROR : GPU Process Error\nstatus = ") + status + "\n";
+        EXPECT_EQ(log.substr(log.size() - std::min(log.size(), expected.size())), expected) << c.call;
     }
 }

@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "Library/lib_OpenCLApp/Src/OpenCLApp.h"
-
 namespace {
 
 struct Question {
@@ -86,7 +84,23 @@ std::string VersionNumber(const std::string& text) {
     return text.substr(std::min(start + 1, text.size()), text.find(' ', start + 1) - start - 1);
 }
 
+int Ask(cl_device_id device, cl_device_info question, const std::string& name, size_t size, void* answer,
+        size_t* needed) {
+    const int status = FindOpenCL()->GetDeviceInfo(device, question, size, answer, needed);
+    CheckOpenCLStatus(status, "clGetDeviceIDs(" + name + ") failed");
+    return status;
+}
+
 }  // namespace
+
+int AskDevice(cl_device_id device, cl_device_info question, const std::string& name, std::string& text) {
+    size_t size = 0;
+    if (const int status = Ask(device, question, name, 0, nullptr, &size); status != CL_SUCCESS) return status;
+    std::string answer(size, '\0');
+    const int status = Ask(device, question, name, size, answer.data(), nullptr);
+    if (status == CL_SUCCESS) text = answer.c_str();
+    return status;
+}
 
 DeviceInfo::DeviceInfo() {
     for (const Question& question : kQuestions) {
@@ -98,32 +112,20 @@ DeviceInfo::DeviceInfo() {
 int DeviceInfo::SetDeviceInfo(cl_device_id device) {
     for (const Question& question : kQuestions) {
         if (question.isNew && !(VersionNumber(Text(CL_DEVICE_VERSION)) > "1.0")) return CL_SUCCESS;
-        const auto ask = [&](size_t size, void* answer, size_t* needed) {
-            const int status = FindOpenCL()->GetDeviceInfo(device, question.id, size, answer, needed);
-            CheckOpenCLStatus(status, "clGetDeviceIDs(" + std::string(question.name) + ") failed");
-            return status;
-        };
         int status = CL_SUCCESS;
         switch (question.answer) {
             case Question::Number: {
                 uint64_t number = 0;  // shorter answers fill its low bytes
-                status = ask(sizeof number, &number, nullptr);
+                status = Ask(device, question.id, question.name, sizeof number, &number, nullptr);
                 if (status == CL_SUCCESS) m_Numbers[question.id] = number;
                 break;
             }
-            case Question::Text: {
-                size_t size = 0;
-                status = ask(0, nullptr, &size);
-                if (status != CL_SUCCESS) break;
-                std::string text(size, '\0');
-                status = ask(size, text.data(), nullptr);
-                text.resize(std::min(text.find('\0'), size));
-                if (status == CL_SUCCESS) m_Texts[question.id] = text;
+            case Question::Text:
+                status = AskDevice(device, question.id, question.name, m_Texts[question.id]);
                 break;
-            }
             case Question::Sizes: {
                 std::vector<size_t> sizes(Number(CL_DEVICE_MAX_WORK_ITEM_DIMENSIONS));
-                status = ask(sizes.size() * sizeof(size_t), sizes.data(), nullptr);
+                status = Ask(device, question.id, question.name, sizes.size() * sizeof(size_t), sizes.data(), nullptr);
                 if (status == CL_SUCCESS) m_MaxWorkItemSizes = sizes;
                 break;
             }

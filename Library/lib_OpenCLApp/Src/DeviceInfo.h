@@ -24,3 +24,6 @@ private:
     std::map<cl_device_info, std::string> m_Texts;
     std::vector<size_t> m_MaxWorkItemSizes;
 };
+
+// Asks for a text; `name` is that of the question. The log tells of a failure, and the text stays as it was.
+int AskDevice(cl_device_id device, cl_device_info question, const std::string& name, std::string& text);

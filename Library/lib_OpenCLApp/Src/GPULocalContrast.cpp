@@ -83,7 +83,8 @@ void Zt7LCE_GPU_Lab_Main(const GPUStage& stage, const GPUBuffer& color, const FS
     {
         const GPUBuffer lightness = CreatePlane(stage, "CopyL_fromLab", "clMemStage3MonoIn_gpu", size);
         stage.Run("CopyL_fromLab", size, lightness, color);
-        Zt7LCE_GPU_Lab_DWT_Main(stage, lightness, size, area, own);
+        OrLog("ERROR : Zt7 Stage3 with GPU: Zt7LCE_GPU_Lab_DWT_Main: status=%d\n",
+              [&] { Zt7LCE_GPU_Lab_DWT_Main(stage, lightness, size, area, own); });
         stage.Run("PasteL_toLab", size, lightness, color, 1 - own.m_fRatioLimit, 1 + own.m_fRatioLimit);
     }
     stage.Run("lab2rgb_Image", size, color, white, area);

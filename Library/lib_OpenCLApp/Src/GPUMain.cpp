@@ -2,33 +2,34 @@
 
 #include <utility>
 
+#include "Library/lib_OpenCLApp/Src/GPULog.h"
 #include "Library/lib_Util/Src/FDebug.h"
 
 void Zt7MainFunction(OpenCLApp& app, const GPUImages& images, const GPUStageParams& params,
                      const SensorProfile& profile, const FrameStatistics* frames) {
     const auto isCancelled = [cancel = params.stage1.m_pCancel] { return cancel && *cancel; };
     const bool mono = params.stage2.m_bMonochrome;
-    app.Log(mono ? "In Vesko-banana, (%d) GPU process start \n" : "In Vesko-banana (%d), GPU process start \n",
-            frames != nullptr);
+    GPULog(mono ? "In Vesko-banana, (%d) GPU process start \n" : "In Vesko-banana (%d), GPU process start \n",
+           frames != nullptr);
     auto reduceNoise = mono ? Zt7Stage1NoiseReductionMonoOpenCL : Zt7Stage1NoiseReductionOpenCL;
     GPUBuffer stage1 = reduceNoise(app, images.preprocessed, params.stage1, frames);
-    app.Log("In Vesko-banana, GPU process end !!!!\n");
+    GPULog("In Vesko-banana, GPU process end !!!!\n");
     if (isCancelled()) return;
 
-    app.Log("In Vesko-cherry , GPU process start !!!! \n");
+    GPULog("In Vesko-cherry , GPU process start !!!! \n");
     GPUBuffer stage2 = Zt7Stage2MainOpenCL(app, stage1, params.stage2, profile, frames);
-    app.Log("In Vesko-cherry, GPU process end !!!! \n");
+    GPULog("In Vesko-cherry, GPU process end !!!! \n");
     if (isCancelled()) return;
 
-    app.Log("In Vesko-melon, GPU process start !!!! \n");
+    GPULog("In Vesko-melon, GPU process start !!!! \n");
     GPUStage2BResult stage2B = Zt7Stage2BMainOpenCL(app, std::move(stage1), std::move(stage2), images.preprocessed,
                                                     images.blue, params.stage2B, frames);
-    app.Log("In Vesko-melon, GPU process end !!!! \n");
+    GPULog("In Vesko-melon, GPU process end !!!! \n");
     if (isCancelled()) return;
 
-    app.Log("In Vesko-orange, GPU process start !!!! \n");
+    GPULog("In Vesko-orange, GPU process start !!!! \n");
     FDebugPrintf("Zt7Stage3MainOpenCL with GPU: start\n");
     Zt7Stage3MainOpenCL(app, images.output, images.outputRetinex, std::move(stage2B),
                         FSize(images.blue.GetCols(), images.blue.GetRows()), images.retinex, params.stage3, frames);
-    app.Log("In Vesko-orange, GPU process end !!!! \n");
+    GPULog("In Vesko-orange, GPU process end !!!! \n");
 }

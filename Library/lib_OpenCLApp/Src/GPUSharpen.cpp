@@ -36,8 +36,11 @@ GPUBuffer ColorSharpL_GPU(const GPUStage& stage, const GPUBuffer& color, const F
 
 void SharpenCorrZt7_GPU(const GPUStage& stage, const GPUBuffer& color, const GPUBuffer& sharpL, const FSize& size,
                         const SharpData& settings) {
-    LumaSharpenZt7_GPU(stage, color, sharpL, size, LumaSharpening(settings));
+    OrLog(settings.m_uiReduction < 2 ? "Fail  LumaSharpenZt7_GPU No \n" : "Fail  SharpenZt7_GPU No \n",
+          [&] { LumaSharpenZt7_GPU(stage, color, sharpL, size, LumaSharpening(settings)); });
     if (settings.m_fColorAmount <= 0) return;
-    const GPUBuffer layer = ColorSharpL_GPU(stage, color, size, settings.m_fISOGain);
-    stage.Run("kSharpenZt7ColorSharpYes", size, color, layer, settings.m_fColorAmount);
+    const GPUBuffer layer = OrLog("Fail  runColorSharpL_serial No \n",
+                                  [&] { return ColorSharpL_GPU(stage, color, size, settings.m_fISOGain); });
+    OrLog("Fail  SharpenZt7_GPU YES \n",
+          [&] { stage.Run("kSharpenZt7ColorSharpYes", size, color, layer, settings.m_fColorAmount); });
 }

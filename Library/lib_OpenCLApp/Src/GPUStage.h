@@ -1,8 +1,11 @@
 #pragma once
 
 #include <array>
+#include <optional>
 #include <string>
 
+#include "Library/lib_OpenCLApp/Src/FailureTexts.h"
+#include "Library/lib_OpenCLApp/Src/GPULog.h"
 #include "Library/lib_OpenCLApp/Src/OpenCLApp.h"
 #include "Library/lib_PixelProc2/Src/Color/FColor.h"
 #include "Library/lib_PixelProc2/Src/Pixmaps/FPixmap.h"
@@ -28,13 +31,26 @@ GPUFloats<4> GPUColor(const Color& c) {
     return {static_cast<float>(c.r), static_cast<float>(c.g), static_cast<float>(c.b), 0};
 }
 
+// Does a part of a stage. When it fails, the log gets this line, too; a %d in it is the status.
+template <class Part>
+auto OrLog(const char* line, const Part& part) {
+    try {
+        return part();
+    } catch (const GPUFailure& failure) {
+        GPULog(line, failure.status);
+        throw;
+    }
+}
+
 // What a stage does on the device: it owns the queue, and runs the kernels of a program one after the other. All calls
 // wait until the device is done. A failure writes to the GPU log what failed, and throws GPUFailure; whoever holds
 // buffers loses them then.
 class GPUStage {
 public:
-    // `marker` is the code word of the stage in the log.
-    GPUStage(OpenCLApp& app, const char* program, const char* marker);
+    GPUStage(OpenCLApp& app, const char* program);
+
+    // Which of several passes over a picture it is that the log tells of from now on.
+    void SetLevel(std::optional<int> level) { m_Level = level; }
 
     // New memory, its content undefined or a copy. `name` and `kernel`, for which it is, go to the log.
     GPUBuffer Create(const char* kernel, const char* name, size_t bytes) const;
@@ -47,19 +63,20 @@ public:
     template <class Pixel>
     GPUBuffer Create(const char* kernel, const char* name, const FPixmapTemplate<Pixel>& image) const {
         GPUBuffer buffer = Create<Pixel>(kernel, name, FSize(image.GetCols(), image.GetRows()));
-        Move(buffer, image.GetCols(), {}, image, true);
+        CheckBuffer(Move(buffer, image.GetCols(), {}, image, true), kernel, name);
         return buffer;
     }
 
-    // Both pictures have the same size.
+    // Both pictures have the same size. `what` goes to the log.
     template <class Pixel>
-    void Download(const GPUBuffer& from, const FPixmapTemplate<Pixel>& to) const {
-        Move(from, to.GetCols(), {}, to, false);
+    void Download(const GPUBuffer& from, const FPixmapTemplate<Pixel>& to, const char* what = "Get output") const {
+        DownloadPart(from, to.GetCols(), {}, to, what);
     }
     // As much as `to` holds, from that place on, of a picture with so many columns.
     template <class Pixel>
-    void DownloadPart(const GPUBuffer& from, int cols, const FPoint& place, const FPixmapTemplate<Pixel>& to) const {
-        Move(from, cols, place, to, false);
+    void DownloadPart(const GPUBuffer& from, int cols, const FPoint& place, const FPixmapTemplate<Pixel>& to,
+                      const char* what) const {
+        CheckDownload(Move(from, cols, place, to, false), what);
     }
 
     // Runs a kernel for each pixel of a picture of that size. An argument is a GPUBuffer, a float, an int32_t, a
@@ -70,7 +87,7 @@ public:
         cl_uint index = 0;
         int status = CL_SUCCESS;
         (..., (status |= SetArgument(object.get(), index++, args)));
-        Check(status, kernel, "Set Kernel Argument");
+        Check(status, kernel, GPUStep::SetArguments);
         Enqueue(object.get(), kernel, size);
     }
 
@@ -100,21 +117,27 @@ private:
     using Extent = std::array<size_t, 3>;
     // On the device rows have no padding.
     template <class Pixel>
-    void Move(const GPUBuffer& buffer, int cols, const FPoint& place, const FPixmapTemplate<Pixel>& image,
-              bool toDevice) const {
+    int Move(const GPUBuffer& buffer, int cols, const FPoint& place, const FPixmapTemplate<Pixel>& image,
+             bool toDevice) const {
         auto bytes = [](int count) { return sizeof(Pixel) * static_cast<size_t>(count); };
-        Move(buffer, bytes(cols), {bytes(place.GetX()), static_cast<size_t>(place.GetY()), 0}, image.GetBuffer(),
-             static_cast<size_t>(image.GetBytesPerLine()),
-             {bytes(image.GetCols()), static_cast<size_t>(image.GetRows()), 1}, toDevice);
+        return Move(buffer, bytes(cols), {bytes(place.GetX()), static_cast<size_t>(place.GetY()), 0}, image.GetBuffer(),
+                    static_cast<size_t>(image.GetBytesPerLine()),
+                    {bytes(image.GetCols()), static_cast<size_t>(image.GetRows()), 1}, toDevice);
     }
-    void Move(const GPUBuffer& buffer, size_t bufferLine, const Extent& place, void* memory, size_t line,
-              const Extent& size, bool toDevice) const;
+    int Move(const GPUBuffer& buffer, size_t bufferLine, const Extent& place, void* memory, size_t line,
+             const Extent& size, bool toDevice) const;
 
     GPUKernel CreateKernel(const char* name) const;
     void Enqueue(cl_kernel object, const char* kernel, const FSize& size) const;
-    void Check(int status, const char* kernel, const char* call) const;
+    void Check(int status, const char* kernel, GPUStep::Call call, const char* buffer = "") const;
+    void CheckBuffer(int status, const char* kernel, const char* name) const {
+        Check(status, kernel, GPUStep::CreateBuffer, name);
+    }
+    void CheckDownload(int status, const char* what) const;
 
     OpenCLApp& m_App;
+    const char* m_pProgramName;
+    std::optional<int> m_Level;
     GPUQueue m_Queue;
     cl_program m_Program = nullptr;
 };

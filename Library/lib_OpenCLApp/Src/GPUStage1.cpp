@@ -16,6 +16,7 @@ using Picture = FPixmapTemplate<FPixelClassFlt32RGB>;
 namespace {
 
 constexpr FColorFloat kNoGains(1);
+constexpr char kFiltered[] = "Get output of BilateralFilter";  // for the log
 
 // The stage at work on pictures of one size.
 struct Level {
@@ -71,8 +72,8 @@ void SmoothFlatPlaces(const Level& level, GPUBuffer& colors, const GPUBuffer& im
     const int cols = level.size.GetCols(), rows = level.size.GetRows();
     const auto picture = scratch.CarveMap<FPixelClassFlt32RGB>(cols, rows, kStage1NoMemory);
     const auto map = scratch.CarveMap<FPixelClassFlt32Mono>(cols, rows, kStage1NoMemory);
-    level.stage.Download(colors, picture);
-    level.stage.Download(flat, map);
+    level.stage.Download(colors, picture, kFiltered);
+    level.stage.Download(flat, map, "Get output of EdgeMap for localmean");
     LocalMean(picture, map, kFlatReach);
     colors = level.stage.Create("CreateEdgeMap", "clMemBilateralFiltered", picture);
 }
@@ -91,28 +92,33 @@ void RemoveGhostColors(const Level& level, const GPUBuffer& colors, const Zt7Sta
 }
 
 // Runs `reduce(picture, pass, memory)` at one or both sizes and `blend(level, fine, coarse)`, which changes the first.
+// `reduced` is what the log calls fetching the result of the former.
 template <class Reduce, class Blend>
-GPUBuffer RunPasses(const GPUStage& stage, const Picture& image, const Zt7Stage1ProcParams& params,
-                    const ColorNoiseModelOf<double>& noise, const Reduce& reduce, const Blend& blend) {
+GPUBuffer RunPasses(GPUStage& stage, const Picture& image, const Zt7Stage1ProcParams& params,
+                    const ColorNoiseModelOf<double>& noise, const Reduce& reduce, const char* reduced,
+                    const Blend& blend) {
     MEM_INFO memory(params.m_pScratch, params.m_uiScratchSize);
     const Level level(stage, image);
+    stage.SetLevel(0);
     GPUBuffer result = reduce(image, SetUpPass(params, noise, 0), memory);
     if (!params.m_bReducedRes) {
+        stage.SetLevel(1);
         Scratch scratch(memory);
         const FSize size = HalfSizeOf(image);
         const auto half = scratch.CarveMap<FPixelClassFlt32RGB>(size.GetCols(), size.GetRows(), kStage1NoMemory);
         const auto coarse = scratch.CarveMap<FPixelClassFlt32RGB>(image.GetCols(), image.GetRows(), kStage1NoMemory);
         ResampleImage(half, image, kHalfSize);
-        stage.Download(reduce(half, SetUpPass(params, noise, 1), memory), half);
+        stage.Download(reduce(half, SetUpPass(params, noise, 1), memory), half, reduced);
         ResampleImage(coarse, half, kDoubleSize);
-        blend(level, result, stage.Create("BlendOutput", "clMemChromaUp", coarse));
+        blend(level, result, coarse);
     }
+    stage.SetLevel({});
     RemoveGhostColors(level, result, params);
     return result;
 }
 
 GPUBuffer ReduceSingle(OpenCLApp& app, const Picture& image, const Zt7Stage1ProcParams& params) {
-    const GPUStage stage(app, "PNK1", "banana");
+    GPUStage stage(app, "PNK1");
     FColorFloat sunlight = params.m_cfSunlightWBGains;
     ValidateWBGain(&sunlight, &kNoGains);
     const bool highISO = IsHighISO(params);
@@ -124,19 +130,20 @@ GPUBuffer ReduceSingle(OpenCLApp& app, const Picture& image, const Zt7Stage1Proc
         if (highISO) SmoothFlatPlaces(level, colors, source, pass, memory);
         return colors;
     };
-    const auto blend = [&](const Level& level, const GPUBuffer& fine, const GPUBuffer& coarse) {
+    const auto blend = [&](const Level& level, const GPUBuffer& fine, const Picture& picture) {
+        const GPUBuffer coarse = stage.Create("BlendOutput", "clMemChromaUp", picture);
         if (highISO) return level.Run("BlendOutput", fine, coarse);
         const GPUBuffer texture = level.Create<FPixelClassFlt32Mono>("WeightFilter_CreateEdgeMap", "clMemBlendEdgeMap");
         level.Run("WeightFilter_CreateEdgeMap", texture, fine);
         const GPUBuffer original = stage.Create("WeightFilter", "clMemChromaIn", image);
         level.Run("WeightFilter", fine, texture, coarse, original, GPUColor(params.m_cfUnitColor));
     };
-    return RunPasses(stage, image, params, kChromaNoise, reduce, blend);
+    return RunPasses(stage, image, params, kChromaNoise, reduce, kFiltered, blend);
 }
 
 GPUBuffer ReduceComposed(OpenCLApp& app, const Picture& image, const Zt7Stage1ProcParams& params,
                          const FrameStatistics& frames) {
-    const GPUStage stage(app, "PNK1_D", "banana");
+    GPUStage stage(app, "PNK1_D");
     const auto reduce = [&](const Picture& picture, const Pass& pass, MEM_INFO&) {
         const Level level(stage, picture);
         const GPUBuffer source = stage.Create("BilateralFilterChromaWFA", "clMemChromaIn", picture);
@@ -146,10 +153,12 @@ GPUBuffer ReduceComposed(OpenCLApp& app, const Picture& image, const Zt7Stage1Pr
                   GPUFrames(frames), pass.filter.m_bShrinkWindow);
         return colors;
     };
-    const auto blend = [&](const Level& level, const GPUBuffer& fine, const GPUBuffer& coarse) {
+    const auto blend = [&](const Level& level, const GPUBuffer& fine, const Picture& picture) {
+        stage.SetLevel({});
+        const GPUBuffer coarse = stage.Create("BlendOutputWFA", "clMemChromaUp", picture);
         level.Run("BlendOutputWFA", fine, coarse, params.m_fLevelValue);
     };
-    return RunPasses(stage, image, params, kComposedNoise, reduce, blend);
+    return RunPasses(stage, image, params, kComposedNoise, reduce, "Getout data of bilateral filtered", blend);
 }
 
 }  // namespace
@@ -161,7 +170,7 @@ GPUBuffer Zt7Stage1NoiseReductionOpenCL(OpenCLApp& app, const Picture& image, co
 
 GPUBuffer Zt7Stage1NoiseReductionMonoOpenCL(OpenCLApp& app, const Picture& image, const Zt7Stage1ProcParams& params,
                                             const FrameStatistics* frames) {
-    const GPUStage stage(app, frames ? "PNK1M_D" : "PNK1M", "banana");
+    const GPUStage stage(app, frames ? "PNK1M_D" : "PNK1M");
     const Level level(stage, image);
     // The kernels for a composition are named after the others, and learn of its frames at the end.
     const auto run = [&](const char* kernel, const auto&... args) {
@@ -171,8 +180,9 @@ GPUBuffer Zt7Stage1NoiseReductionMonoOpenCL(OpenCLApp& app, const Picture& image
     const ColorNoiseModelOf<double>& noise = frames ? kComposedNoise : kChromaNoise;
     const GPUFloats<4> red = GPUNoise(noise.r), green = GPUNoise(noise.g), blue = GPUNoise(noise.b);
 
-    GPUBuffer colors = stage.Create("DespeckleBlue", "clMemChromaIn", image);
-    const GPUBuffer clean = level.Create("DespeckleBlue", "clMemDespeckleBlue");
+    const char* const despeckle = frames ? "DespeckleBlueWFA" : "DespeckleBlue";
+    GPUBuffer colors = stage.Create(despeckle, "clMemChromaIn", image);
+    const GPUBuffer clean = level.Create(despeckle, "clMemDespeckleBlue");
     run("DespeckleBlue", clean, colors, GPUNoise(frames ? kComposedBluePlaneNoise : kBluePlaneNoise), 1.f);
     FColorFloat gains = params.m_cfWhiteBalanceGains;
     ValidateWBGain(&gains, &kNoGains);
@@ -183,7 +193,7 @@ GPUBuffer Zt7Stage1NoiseReductionMonoOpenCL(OpenCLApp& app, const Picture& image
     Scratch scratch(memory);
     const auto remapped = scratch.CarveMap<FPixelClassFlt32RGB>(image.GetCols(), image.GetRows(), kStage1NoMemory);
     const auto smooth = scratch.CarveMap<FPixelClassFlt32RGB>(image.GetCols(), image.GetRows(), kStage1NoMemory);
-    stage.Download(colors, remapped);
+    stage.Download(colors, remapped, frames ? "Get output of CSRWFA" : "Getout data of CSR");
     if (frames) {
         const PresentFrames present = CalculateVarCurrent(*frames);
         NDCR(smooth, remapped, &present);
@@ -191,12 +201,13 @@ GPUBuffer Zt7Stage1NoiseReductionMonoOpenCL(OpenCLApp& app, const Picture& image
         NDCR(smooth, remapped, nullptr);
     }
 
-    const GPUBuffer source = stage.Create("BilateralFilterMono", "clMemBFIn", smooth);
+    const char* const filter = frames ? "BilateralFilterMonoWFA" : "BilateralFilterMono";
+    const GPUBuffer source = stage.Create(filter, "clMemBFIn", smooth);
     const float scaling = params.m_NoiseParams.m_fNoiseScaling;
     if (frames) {
-        level.Run("BilateralFilterMonoWFA", colors, source, 7, red, green, blue, scaling, GPUFrames(*frames));
+        level.Run(filter, colors, source, 7, red, green, blue, scaling, GPUFrames(*frames));
     } else {
-        level.Run("BilateralFilterMono", colors, source, 7, red, green, blue, scaling, 32.f);
+        level.Run(filter, colors, source, 7, red, green, blue, scaling, 32.f);
     }
     return colors;
 }

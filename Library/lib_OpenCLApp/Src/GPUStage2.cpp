@@ -14,7 +14,7 @@ namespace {
 class Stage2 {
 public:
     Stage2(OpenCLApp& app, const Zt7Stage2ProcParams& params, bool composed)
-        : m_Device(app, composed ? "PNK2_D" : "PNK2", "cherry"), m_Params(params), m_bComposed(composed) {}
+        : m_Device(app, composed ? "PNK2_D" : "PNK2"), m_Params(params), m_bComposed(composed) {}
 
     GPUBuffer NeutralizeHighlights(const GPUBuffer& image, const SensorProfile& profile) const {
         constexpr char kKernel[] = "HighlightNeutralization";

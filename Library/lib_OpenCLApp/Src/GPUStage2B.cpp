@@ -18,7 +18,7 @@ using ColorImage = FPixmapTemplate<FPixelClassFlt32RGB>;
 class Stage2B {
 public:
     Stage2B(OpenCLApp& app, const Zt7Stage2BProcParams& params, const FrameStatistics* frames, const FSize& size)
-        : m_Stage(app, frames ? "PNK2B_D" : "PNK2B", "melon"),
+        : m_Stage(app, frames ? "PNK2B_D" : "PNK2B"),
           m_Params(params),
           m_pFrames(frames),
           m_Noise(GPUNoise(frames ? FPixelProc2::kComposedBluePlaneNoise : FPixelProc2::kBluePlaneNoise)),

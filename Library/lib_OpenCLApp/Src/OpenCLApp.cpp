@@ -2,12 +2,11 @@
 
 #include <dlfcn.h>
 
-#include <cstdarg>
-#include <cstdio>
 #include <filesystem>
 #include <vector>
 
 #include "BuildSettings.h"
+#include "Library/lib_OpenCLApp/Src/GPULog.h"
 #include "Library/lib_Util/Src/FDebug.h"
 
 OpenCLApp openCLApp;
@@ -26,36 +25,12 @@ std::string KernelFolder() {
     return std::filesystem::absolute(own.dli_fname, error).replace_filename(GPU_KERNEL_DIR);
 }
 
-std::string Format(const char* format, va_list values) {
-    va_list again;
-    va_copy(again, values);
-    const int length = std::vsnprintf(nullptr, 0, format, again);
-    va_end(again);
-    std::string text(static_cast<size_t>(length > 0 ? length : 0), '\0');
-    std::vsnprintf(text.data(), text.size() + 1, format, values);
-    return text;
-}
-
 }  // namespace
 
 OpenCLApp::OpenCLApp() : m_sKernelFolder(KernelFolder()) {}
 
-void OpenCLApp::Log(const char* format, ...) const {
-    if (m_sGPULogPath.empty()) return;
-    va_list values;
-    va_start(values, format);
-    const std::string text = Format(format, values);
-    va_end(values);
-    std::string path = m_sGPULogPath;
-    FGPUDebugLogPrintf(path.data(), "%s", text.c_str());
-}
-
-void CheckOpenCLStatus(int status, const std::string& message) {
-    if (status != CL_SUCCESS) openCLApp.Log("OpenCL error!!!  : %s\n", message.c_str());
-}
-
 int OpenCLApp::Prepare(int platformId, int deviceId, const std::string& logPath) {
-    m_sGPULogPath = logPath;
+    SetGPULogPath(logPath);
     int status = m_context ? CL_SUCCESS : SetupCL(platformId, deviceId);
     if (status == CL_SUCCESS && m_deviceInfo.Number(CL_DEVICE_GLOBAL_MEM_SIZE) <= kLeastMemory) {
         status = TOO_LITTLE_MEMORY;
@@ -73,43 +48,42 @@ void OpenCLApp::CleanContext() {
 }
 
 int OpenCLApp::SetupCL(int platformId, int deviceId) {
-    if (!FindOpenCL()) return NO_PLATFORM;
     int status = GetPlatform(platformId);
     if (status != CL_SUCCESS) {
-        Log("GetPlatform error : status = %d\n", status);
+        GPULog("GetPlatform error : status = %d\n", status);
         return status;
     }
     status = CreateContext();
     if (status != CL_SUCCESS) {
-        Log("GetContext error : status = %d\n", status);
+        GPULog("GetContext error : status = %d\n", status);
         return status;
     }
     status = ChooseDevice(deviceId);
-    if (status != CL_SUCCESS) Log("GetDevice error : status = %d\n", status);
+    if (status != CL_SUCCESS) GPULog("GetDevice error : status = %d\n", status);
     return status;
 }
 
 int OpenCLApp::GetPlatform(int platformId) {
-    const char* const failed = "clGetPlatformIDs failed";
+    if (!FindOpenCL()) return NO_PLATFORM;
+    const auto check = [](int status) {
+        if (CheckOpenCLStatus(status, "clGetPlatformIDs failed") != 0) GPULog("clGetPlatformIDs failed\n");
+        return status;
+    };
     cl_uint count = 0;
-    int status = FindOpenCL()->GetPlatformIDs(0, nullptr, &count);
-    if (status != CL_SUCCESS) {
-        CheckOpenCLStatus(status, failed);
-        return status;
-    }
-    Log("GetPlatform : num_platform = %u\n", count);
+    int status = check(FindOpenCL()->GetPlatformIDs(0, nullptr, &count));
+    if (status != CL_SUCCESS) return status;
+    if (count == 0) return NO_PLATFORM;
+    GPULog("GetPlatform : num_platform = %u\n", count);
     std::vector<cl_platform_id> platforms(count);
-    if (count > 0) status = FindOpenCL()->GetPlatformIDs(count, platforms.data(), nullptr);
-    for (cl_uint i = 0; i < count && status == CL_SUCCESS; ++i) {
+    status = FindOpenCL()->GetPlatformIDs(count, platforms.data(), nullptr);
+    if (status != CL_SUCCESS) return status;
+    for (cl_uint i = 0; i < count; ++i) {
         char name[256] = {};
-        status = FindOpenCL()->GetPlatformInfo(platforms[i], CL_PLATFORM_NAME, sizeof name - 1, name, nullptr);
-        if (status == CL_SUCCESS) Log("platform_name %u = %s\n", i, name);
+        status = check(FindOpenCL()->GetPlatformInfo(platforms[i], CL_PLATFORM_NAME, sizeof name - 1, name, nullptr));
+        if (status != CL_SUCCESS) return status;
+        GPULog("platform_name %u = %s\n", i, name);
     }
-    if (status != CL_SUCCESS) {
-        CheckOpenCLStatus(status, failed);
-        return status;
-    }
-    Log("GetPlatform : platform_id = %d\n", platformId);
+    GPULog("GetPlatform : platform_id = %d\n", platformId);
     if (platformId < 0 || static_cast<cl_uint>(platformId) >= count) return NO_PLATFORM;
     m_platform = platforms[static_cast<size_t>(platformId)];
     return CL_SUCCESS;
@@ -120,51 +94,62 @@ int OpenCLApp::CreateContext() {
                                                 reinterpret_cast<cl_context_properties>(m_platform), 0};
     int status = CL_SUCCESS;
     cl_context context = FindOpenCL()->CreateContextFromType(properties, CL_DEVICE_TYPE_GPU, nullptr, nullptr, &status);
-    // Some answer a failure together with a handle that is none.
+    CheckOpenCLStatus(status, "clCreateContextFromType failed");
     if (status == CL_SUCCESS && context) {
         m_context.reset(context);
         return CL_SUCCESS;
     }
-    CheckOpenCLStatus(status, "clCreateContextFromType failed");
-    Log("%s : status = %d\n", status == CL_DEVICE_NOT_FOUND ? "CL_DEVICE_NOT_FOUND" : "context==0", status);
-    Log("Cannot find GPU Device\n");
+    FDebugPrintf("Cannot create opencl context\n");
+    // Some answer a failure together with a handle that is none.
+    if (status == CL_DEVICE_NOT_FOUND || !context) {
+        GPULog("%s : status = %d\n", status == CL_DEVICE_NOT_FOUND ? "CL_DEVICE_NOT_FOUND" : "context==0", status);
+        GPULog("Cannot find GPU Device\n");
+    } else {
+        GPULog("status = %d\n", status);
+        GPULog("Cannot create opencl context\n");
+    }
     return NO_CONTEXT;
 }
 
 int OpenCLApp::ChooseDevice(int deviceId) {
-    const char* const failed = "clGetContextInfo(CL_CONTEXT_DEVICES) failed";
-    size_t size = 0;
-    int status = FindOpenCL()->GetContextInfo(m_context.get(), CL_CONTEXT_DEVICES, 0, nullptr, &size);
-    std::vector<cl_device_id> devices(size / sizeof(cl_device_id));
-    if (status == CL_SUCCESS) {
-        status = FindOpenCL()->GetContextInfo(m_context.get(), CL_CONTEXT_DEVICES, size, devices.data(), nullptr);
-    }
-    if (status != CL_SUCCESS) {
-        CheckOpenCLStatus(status, failed);
+    const auto ask = [this](size_t size, void* answer, size_t* needed) {
+        const int status = FindOpenCL()->GetContextInfo(m_context.get(), CL_CONTEXT_DEVICES, size, answer, needed);
+        CheckOpenCLStatus(status, "clGetContextInfo(CL_CONTEXT_DEVICES) failed");
         return status;
-    }
-    Log("devices.size = %zu\n", devices.size());
-    Log("device_id = %d\n", deviceId);
+    };
+    size_t size = 0;
+    int status = ask(0, nullptr, &size);
+    if (status != CL_SUCCESS) return status;
+    std::vector<cl_device_id> devices(size / sizeof(cl_device_id));
+    status = ask(size, devices.data(), nullptr);
+    if (status != CL_SUCCESS) return status;
+    GPULog("devices.size = %zu\n", devices.size());
+    GPULog("device_id = %d\n", deviceId);
     if (deviceId < 0 || static_cast<size_t>(deviceId) >= devices.size()) return NO_DEVICE;
     m_device = devices[static_cast<size_t>(deviceId)];
     m_deviceInfo = {};
     m_deviceInfo.SetDeviceInfo(m_device);  // what it didn't say stays unknown; without memory it isn't used
-    Log("name = %s\n", m_deviceInfo.Text(CL_DEVICE_NAME).c_str());
-    Log("vendorName = %s\n", m_deviceInfo.Text(CL_DEVICE_VENDOR).c_str());
-    return CL_SUCCESS;
+
+    std::string name;
+    status = AskDevice(m_device, CL_DEVICE_NAME, "CL_DEVICE_NAME", name);
+    if (status != CL_SUCCESS) return status;
+    GPULog("name = %s\n", name.c_str());
+    status = AskDevice(m_device, CL_DEVICE_VENDOR, "CL_DEVICE_VENDOR", name);
+    if (status == CL_SUCCESS) GPULog("vendorName = %s\n", name.c_str());
+    return status;
 }
 
-cl_program OpenCLApp::GetProgram(const std::string& name) {
-    if (const auto built = m_Programs.find(name); built != m_Programs.end()) return built->second.get();
-    KernelFile file;
-    file.m_sourceFileName = m_sKernelFolder + "/" + name;
-    if (const int status = file.LoadSourceFile(); status != 0) {
-        Log("cannot open source file: %s : %s\n", name.c_str(), file.m_sourceFileName.c_str());
-        throw GPUFailure{status};
+int OpenCLApp::GetProgram(const std::string& name, cl_program& program) {
+    GPUProgram& built = m_Programs[name];
+    if (!built) {
+        KernelFile file;
+        file.m_sourceFileName = GetKernelPath(name);
+        int status = file.LoadSourceFile();
+        if (status == 0) status = CreateProgramWithSource(built, file);
+        if (status != 0) return status;
     }
-    GPUProgram program;
-    if (const int status = CreateProgramWithSource(program, file); status != CL_SUCCESS) throw GPUFailure{status};
-    return (m_Programs[name] = std::move(program)).get();
+    program = built.get();
+    return 0;
 }
 
 int OpenCLApp::LoadSourceProgam(const std::string& path, GPUProgram& program) {
@@ -179,7 +164,11 @@ int OpenCLApp::CreateProgramWithSource(GPUProgram& program, const KernelFile& fi
     const size_t length = file.m_source.size();
     int status = CL_SUCCESS;
     program.reset(FindOpenCL()->CreateProgramWithSource(m_context.get(), 1, &source, &length, &status));
-    return program ? Build(program, "source") : status;
+    if (!program) return status;
+    std::string errors;
+    status = Build(program, "source", errors);
+    if (!errors.empty()) GPULog("%s", errors.c_str());
+    return status;
 }
 
 int OpenCLApp::CreateProgramWithBinary(GPUProgram& program, const KernelFile& file) {
@@ -195,18 +184,22 @@ int OpenCLApp::CreateProgramWithBinary(GPUProgram& program, const KernelFile& fi
     program.reset(FindOpenCL()->CreateProgramWithBinary(m_context.get(), static_cast<cl_uint>(devices.size()),
                                                         devices.data(), lengths.data(), binaries.data(), nullptr,
                                                         &status));
-    return program ? Build(program, "binary") : status;
+    std::string errors;
+    return program ? Build(program, "binary", errors) : status;
 }
 
-int OpenCLApp::Build(GPUProgram& program, const char* from) {
+int OpenCLApp::Build(GPUProgram& program, const char* from, std::string& errors) {
     const int status = FindOpenCL()->BuildProgram(program.get(), 0, nullptr, nullptr, nullptr, nullptr);
     if (status == CL_SUCCESS) return status;
     FDebugPrintf("Cannot build opencl program with %s. Fail after building program.\n", from);
-    size_t size = 0;
-    FindOpenCL()->GetProgramBuildInfo(program.get(), m_device, CL_PROGRAM_BUILD_LOG, 0, nullptr, &size);
-    std::string log(size, '\0');
-    FindOpenCL()->GetProgramBuildInfo(program.get(), m_device, CL_PROGRAM_BUILD_LOG, size, log.data(), nullptr);
-    Log("Program build error: %s\n", log.c_str());
+    if (status == CL_BUILD_PROGRAM_FAILURE) {
+        size_t size = 0;
+        FindOpenCL()->GetProgramBuildInfo(program.get(), m_device, CL_PROGRAM_BUILD_LOG, 0, nullptr, &size);
+        std::string log(size, '\0');
+        FindOpenCL()->GetProgramBuildInfo(program.get(), m_device, CL_PROGRAM_BUILD_LOG, size, log.data(), nullptr);
+        errors = "Program build error: " + std::string(log.c_str()) + "\n";
+        FDebugPrintf("%s", errors.c_str());
+    }
     program.reset();
     return status;
 }

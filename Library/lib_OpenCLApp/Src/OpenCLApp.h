@@ -22,24 +22,22 @@ public:
     cl_device_id GetDevice() const { return m_device; }
     const DeviceInfo& GetDeviceInfo() const { return m_deviceInfo; }
 
-    // The program of that name, built at its first use. Throws GPUFailure.
-    cl_program GetProgram(const std::string& name);
-    // They leave `program` empty when they fail, and return the status of OpenCL or that of the file.
+    // The program of that name, built at its first use. Returns 0, the status of OpenCL, or that of the file.
+    int GetProgram(const std::string& name, cl_program& program);
+    // They leave `program` empty when they fail, and return the same.
     int CreateProgramWithSource(GPUProgram& program, const KernelFile& file);
     int CreateProgramWithBinary(GPUProgram& program, const KernelFile& file);
     int LoadSourceProgam(const std::string& path, GPUProgram& program);  // from plain text
 
     void SetKernelFolder(const std::string& folder) { m_sKernelFolder = folder; }
-
-    // Writes a line to the GPU log.
-    void Log(const char* format, ...) const __attribute__((format(printf, 2, 3)));
+    std::string GetKernelPath(const std::string& program) const { return m_sKernelFolder + "/" + program; }
 
 private:
     int SetupCL(int platformId, int deviceId);
     int GetPlatform(int platformId);
     int CreateContext();
     int ChooseDevice(int deviceId);
-    int Build(GPUProgram& program, const char* from);
+    int Build(GPUProgram& program, const char* from, std::string& errors);
 
     cl_platform_id m_platform = nullptr;
     GPUContext m_context;
@@ -47,7 +45,6 @@ private:
     DeviceInfo m_deviceInfo;
     std::map<std::string, GPUProgram> m_Programs;  // goes before the context
     std::string m_sKernelFolder;
-    std::string m_sGPULogPath;
 };
 
 // Programs that load an engine can see what it works on, and how many requests found the device ready since it was made
@@ -59,6 +56,3 @@ extern __attribute__((visibility("default"))) int32_t contex_initialized;
 struct GPUFailure {
     int status;
 };
-
-// Writes a failure to the GPU log.
-void CheckOpenCLStatus(int status, const std::string& message);

@@ -4,6 +4,7 @@
 #include <CL/cl.h>
 
 #include <memory>
+#include <string>
 
 // The functions of the machine's OpenCL that the engine calls. It is looked for at run time: an engine loads and works
 // without any.
@@ -31,12 +32,21 @@ struct OpenCLFunctions {
     OPENCL_FUNCTION(EnqueueNDRangeKernel);
     OPENCL_FUNCTION(EnqueueReadBufferRect);
     OPENCL_FUNCTION(EnqueueWriteBufferRect);
+    OPENCL_FUNCTION(GetEventInfo);
+    OPENCL_FUNCTION(ReleaseEvent);
     OPENCL_FUNCTION(Finish);
 #undef OPENCL_FUNCTION
 };
 
 // Null on a machine without OpenCL.
 const OpenCLFunctions* FindOpenCL();
+
+// The standard's name for a status, or "unknown error code".
+const char* GetOpenCLErrorCodeStr(int status);
+// Answers 0 for success. Any other status is told to the GPU log, and answered with -200.
+int CheckOpenCLStatus(int status, const std::string& message);
+// Waits until what the event stands for is done, and leaves the event to its owner. A negative status when it failed.
+int WaitForEventRelease(const cl_event* event);
 
 // Owns what OpenCL counts references of. There is none without OpenCL, so its functions are there.
 template <auto function>

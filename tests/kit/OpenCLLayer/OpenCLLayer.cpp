@@ -1,5 +1,7 @@
 #include "tests/kit/OpenCLLayer/OpenCLLayer.h"
 
+#include <string>
+
 #define CL_TARGET_OPENCL_VERSION 120
 #include <CL/cl_icd.h>
 #pragma GCC visibility push(default)
@@ -12,19 +14,44 @@ OpenCLLayer openCLLayer;
 static cl_icd_dispatch own;
 static const cl_icd_dispatch* under;
 
-static bool MustFail() { return ++openCLLayer.calls == openCLLayer.failAt; }
+static std::string lastKernel;
 
-// Puts a function in front of one that returns a status.
+template <auto member>
+static const char* nameOf = "";
+
+template <auto member>
+static bool MustFail() {
+    const char* const fails = openCLLayer.fails;
+    const std::string name = nameOf<member>;
+    return fails && (fails == name || fails == name + " " + lastKernel);
+}
+
+// Puts a function in front of one that returns a status. One that only asks isn't counted.
+template <auto member, class... Args>
+static cl_int CL_API_CALL Asks(Args... args) {
+    return MustFail<member>() ? CL_OUT_OF_RESOURCES : (under->*member)(args...);
+}
 template <auto member, class... Args>
 static cl_int CL_API_CALL Returns(Args... args) {
-    return MustFail() ? CL_OUT_OF_RESOURCES : (under->*member)(args...);
+    return ++openCLLayer.calls == openCLLayer.failAt ? CL_OUT_OF_RESOURCES : Asks<member>(args...);
 }
 // And one that returns an object, with the status behind its last argument.
 template <auto member, class Result, class... Args>
 static Result CL_API_CALL Creates(Args... args, cl_int* status) {
-    if (!MustFail()) return (under->*member)(args..., status);
+    if (++openCLLayer.calls != openCLLayer.failAt && !MustFail<member>()) return (under->*member)(args..., status);
     if (status) *status = CL_OUT_OF_HOST_MEMORY;
     return nullptr;
+}
+
+static cl_kernel CL_API_CALL CreateKernel(cl_program program, const char* name, cl_int* status) {
+    lastKernel = name;
+    return Creates<&cl_icd_dispatch::clCreateKernel, cl_kernel, cl_program, const char*>(program, name, status);
+}
+
+static cl_int CL_API_CALL GetPlatformIDs(cl_uint size, cl_platform_id* platforms, cl_uint* count) {
+    const cl_int status = Asks<&cl_icd_dispatch::clGetPlatformIDs>(size, platforms, count);
+    if (openCLLayer.noPlatform && count) *count = 0;
+    return status;
 }
 
 static cl_mem CL_API_CALL CreateBuffer(cl_context context, cl_mem_flags flags, size_t size, void* host,
@@ -81,15 +108,30 @@ CL_API_ENTRY cl_int CL_API_CALL clInitLayer(cl_uint, const cl_icd_dispatch* targ
     own.clGetDeviceInfo = GetDeviceInfo;
     own.clCreateBuffer = CreateBuffer;
     own.clReleaseMemObject = ReleaseMemObject;
+    own.clCreateKernel = CreateKernel;
+    own.clGetPlatformIDs = GetPlatformIDs;
     own.clCreateCommandQueue = Creates<&cl_icd_dispatch::clCreateCommandQueue, cl_command_queue, cl_context,
                                        cl_device_id, cl_command_queue_properties>;
-    own.clCreateKernel = Creates<&cl_icd_dispatch::clCreateKernel, cl_kernel, cl_program, const char*>;
+    own.clGetPlatformInfo = Asks<&cl_icd_dispatch::clGetPlatformInfo>;
+    own.clGetContextInfo = Asks<&cl_icd_dispatch::clGetContextInfo>;
     own.clBuildProgram = Returns<&cl_icd_dispatch::clBuildProgram>;
     own.clSetKernelArg = Returns<&cl_icd_dispatch::clSetKernelArg>;
     own.clEnqueueNDRangeKernel = Returns<&cl_icd_dispatch::clEnqueueNDRangeKernel>;
     own.clEnqueueReadBufferRect = Returns<&cl_icd_dispatch::clEnqueueReadBufferRect>;
     own.clEnqueueWriteBufferRect = Returns<&cl_icd_dispatch::clEnqueueWriteBufferRect>;
     own.clFinish = Returns<&cl_icd_dispatch::clFinish>;
+#define NAME(function) nameOf<& cl_icd_dispatch::function> = #function
+    NAME(clCreateBuffer);
+    NAME(clCreateKernel);
+    NAME(clGetPlatformIDs);
+    NAME(clCreateCommandQueue);
+    NAME(clGetPlatformInfo);
+    NAME(clGetContextInfo);
+    NAME(clSetKernelArg);
+    NAME(clEnqueueNDRangeKernel);
+    NAME(clEnqueueReadBufferRect);
+    NAME(clFinish);
+#undef NAME
     *count = sizeof own / sizeof(void*);
     *dispatch = &own;
     return CL_SUCCESS;

@@ -5,6 +5,7 @@
 #include "Library/lib_ImageProc/Src/FIPEngine2/StageRecords.h"
 #include "Library/lib_OpenCLApp/Src/GPUMain.h"
 #include "Library/lib_Util/Src/FDebug.h"
+#include "Library/lib_Util/Src/FException.h"
 
 static GPUStageParams ParamsOf(const FIPERequestZt7GPUCombineStageParam& request) {
     const FPixmap& image = *request.m_pPreprocessImage;
@@ -25,6 +26,17 @@ static void PrepareDevice(const FIPERequest& request) {
     contex_initialized = std::max(contex_initialized, 1);
 }
 
+[[noreturn]] static void GiveUp(int status) {
+    openCLApp.CleanContext();  // the next request makes it ready anew
+    if (status == KernelFile::NOT_READABLE) {
+        GPULog("ERROR : Found cl file\n");
+        throw StageFailure{ERROR_GPU_PROGRAM, "FIPEngine2: A program of the GPU is missing."};
+    }
+    GPULog("ERROR : GPU Process Error\n");
+    GPULog("status = %d\n", status);
+    throw StageFailure{ERROR_GPU, "FIPEngine2: The GPU failed."};
+}
+
 void priProcessZt7GPUCombineStage(FIPERequestZt7GPUCombineStageParam& request) {
     FDebugPrintf("************************* priProcessZt7GPUCombineStage ****************************************\n");
     if (request.m_Status.m_bCancel) return;
@@ -39,15 +51,8 @@ void priProcessZt7GPUCombineStage(FIPERequestZt7GPUCombineStageParam& request) {
                          *request.m_pOutImage, *request.m_pOutImageRtnx},
                         ParamsOf(request), *request.m_pProfile, request.m_bMXD ? &request.m_Frames : nullptr);
     } catch (const GPUFailure& failure) {
-        const bool programMissing = failure.status == KernelFile::NOT_READABLE;
-        if (programMissing) {
-            openCLApp.Log("ERROR : Found cl file\n");
-        } else {
-            openCLApp.Log("ERROR : GPU Process Error\n");
-            openCLApp.Log("status = %d\n", failure.status);
-        }
-        openCLApp.CleanContext();  // the next request makes it ready anew
-        if (programMissing) throw StageFailure{ERROR_GPU_PROGRAM, "FIPEngine2: A program of the GPU is missing."};
-        throw StageFailure{ERROR_GPU, "FIPEngine2: The GPU failed."};
+        GiveUp(failure.status);
+    } catch (const FExceptionLentMemory&) {
+        GiveUp(-300);
     }
 }

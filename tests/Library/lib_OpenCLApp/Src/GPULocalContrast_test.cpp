@@ -14,7 +14,7 @@ using Image = Picture<FPixelClass48RGB>;
 // Enhances the picture on the processor, and returns what the device makes of it.
 template <class OnProcessor, class OnDevice>
 Image EnhanceOnBoth(const Image& image, const LCEData& settings, OnProcessor onProcessor, OnDevice onDevice) {
-    const GPUStage stage(TestGPU(), settings.m_bMultiFrame ? "PNK3_D" : "PNK3", "orange");
+    const GPUStage stage(TestGPU(), settings.m_bMultiFrame ? "PNK3_D" : "PNK3");
     const GPUBuffer color = stage.Create("test", "color", image);
     const FSize size(image.GetCols(), image.GetRows());
     onDevice(stage, color, size, settings);

@@ -11,7 +11,7 @@ TEST(GPURetinexMap, IsThatOfTheWindowWithItsEdgeRepeated) {
     const FRect window(8, 4, 72, 50);
     std::vector<unsigned char> memory(1 << 20);
     MEM_INFO info(memory.data(), memory.size());
-    const GPUStage stage(TestGPU(), "PNK3", "test");
+    const GPUStage stage(TestGPU(), "PNK3");
     const Picture<FPixelClass16SMono> map(80, 60), expected(64, 46);
     CreateRetinxMap(stage, stage.Create("test", "image", image), window, {}, info, map);
     FPixelProc2::GenerateRetinexLogGain(PartOf(image, window), expected, {}, info, nullptr);

@@ -9,7 +9,7 @@
 
 TEST(GPUSharpen, MakesTheProcessorsPicture) {
     constexpr int kCols = 45, kRows = 37;
-    const GPUStage stage(TestGPU(), "PNK3", "orange");
+    const GPUStage stage(TestGPU(), "PNK3");
     for (const SharpData& settings : SharpeningCases())
         for (double brightest : {100, 16383, 65535}) {
             const auto image = Paint<FPixelClass48RGB>(kCols, kRows, Noise(0, brightest));

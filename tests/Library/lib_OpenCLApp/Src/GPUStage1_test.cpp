@@ -101,7 +101,7 @@ INSTANTIATE_TEST_SUITE_P(Kinds, GPUStage1, testing::ValuesIn(kCases),
 TEST_P(GPUStage1, ComesToThePictureOfTheProcessor) {
     const Colors expected = GetParam().composed ? RunOnProcessor(m_Frames.Get()) : RunOnProcessor();
     Colors result(kCols, kRows);
-    GPUStage(TestGPU(), "PNK1", "banana").Download(Run(), result);
+    GPUStage(TestGPU(), "PNK1").Download(Run(), result);
     for (int y = 0; y < kRows; ++y) {
         for (int x = 0; x < kCols; ++x) {
             const FPixelClassFlt32RGB &actual = *result.PixelAt(x, y), &pixel = *expected.PixelAt(x, y);

@@ -97,7 +97,7 @@ TEST_F(GPUStage2B, MakesThePictureOfTheProcessor) {
         } else {
             Zt7Stage2BMain(images, p);
         }
-        const GPUStage device(app, "PNK2B", "melon");
+        const GPUStage device(app, "PNK2B");
         const GPUStage2BResult result =
             Zt7Stage2BMainOpenCL(app, device.Create("", "", stage1), device.Create("", "", stage2), preprocessed, blue,
                                  p, c.composed ? &series.Get() : nullptr);

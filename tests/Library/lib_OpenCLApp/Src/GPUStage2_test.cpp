@@ -63,7 +63,7 @@ Colors OnProcessor(const Colors& source, Zt7Stage2ProcParams params, const Senso
 
 Colors OnGPU(const Colors& source, const Zt7Stage2ProcParams& params, const SensorProfile& profile) {
     OpenCLApp& app = TestGPU();
-    const GPUStage device(app, "PNK2", "cherry");
+    const GPUStage device(app, "PNK2");
     const FrameStatistics frames;
     Colors result(kCols, kRows);
     device.Download(Zt7Stage2MainOpenCL(app, device.Create("test", "source", source), params, profile,

@@ -41,7 +41,7 @@ protected:
         m_Output = Image(crop.GetCols(), crop.GetRows());
         m_OutputRetinex = Map(crop.GetCols(), crop.GetRows());
         OpenCLApp& app = TestGPU();
-        const GPUStage stage(app, "PNK3", "test");
+        const GPUStage stage(app, "PNK3");
         const FrameStatistics frames;
         Zt7Stage3MainOpenCL(app, m_Output, m_OutputRetinex,
                             {stage.Create("test", "color", Paint()), stage.Create("test", "sharpL", m_SharpL)},

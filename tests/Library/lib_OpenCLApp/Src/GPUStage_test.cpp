@@ -11,7 +11,7 @@ namespace {
 std::vector<float> Brighten(OpenCLApp& app, float gain) {
     std::vector<float> pixels = {1, 2, 3, 0, 4, 5, 6, 0}, result(pixels.size());  // rows of one pixel, padded
     const FPixmapTemplate<FPixelClassFlt32RGB> in(pixels.data(), 1, 2, 16), out(result.data(), 1, 2, 16);
-    const GPUStage stage(app, "PNK2", "cherry");
+    const GPUStage stage(app, "PNK2");
     const GPUBuffer from = stage.Create("ApplyISOGain", "from", in);
     const GPUBuffer to = stage.Create("ApplyISOGain", "to", 24);
     stage.Run("ApplyISOGain", {1, 2}, to, from, gain);
@@ -49,7 +49,7 @@ TEST(GPUStage, NoFailureLeavesMemoryBehindOrLastsBeyondItsRequest) {
 TEST(GPUStage, SaysWhichProgramIsMissing) {
     OpenCLApp& app = TestGPU();
     try {
-        const GPUStage stage(app, "PNK9", "cherry");
+        const GPUStage stage(app, "PNK9");
         ADD_FAILURE();
     } catch (const GPUFailure& failure) {
         EXPECT_EQ(failure.status, KernelFile::NOT_READABLE);

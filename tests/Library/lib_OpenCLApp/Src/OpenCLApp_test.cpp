@@ -89,6 +89,39 @@ TEST(OpenCLApp, BuildsProgramsFromTextAndFromWhatADeviceMadeOfIt) {
     EXPECT_EQ(KernelFile::WriteBinaryFile(folder.Path("none/Two"), "", 0), KernelFile::NOT_WRITABLE);
 }
 
+TEST(OpenCLLibrary, NamesFailures) {
+    const std::pair<int, const char*> cases[] = {{0, "unknown error code"},
+                                                 {-1, "CL_DEVICE_NOT_FOUND"},
+                                                 {-11, "CL_BUILD_PROGRAM_FAILURE"},
+                                                 {-14, "CL_EXEC_STATUS_ERROR_FOR_EVENTS_IN_WAIT_LIST"},
+                                                 {-20, "unknown error code"},
+                                                 {-30, "CL_INVALID_VALUE"},
+                                                 {-63, "CL_INVALID_GLOBAL_WORK_SIZE"},
+                                                 {-64, "unknown error code"}};
+    for (const auto& [status, name] : cases) {
+        EXPECT_STREQ(GetOpenCLErrorCodeStr(status), name);
+        EXPECT_EQ(CheckOpenCLStatus(status, "test"), status == 0 ? 0 : -200);
+    }
+}
+
+TEST(OpenCLLibrary, WaitsForAnEvent) {
+    const OpenCLApp& app = TestGPU();
+    const OpenCLFunctions& cl = *FindOpenCL();
+    const GPUQueue queue(cl.CreateCommandQueue(app.GetContext(), app.GetDevice(), 0, nullptr));
+    std::vector<int> from(1 << 20, 7), to(from.size());
+    const size_t start[3] = {}, size[3] = {sizeof(int) * from.size(), 1, 1};
+    const GPUMemory buffer(cl.CreateBuffer(app.GetContext(), CL_MEM_COPY_HOST_PTR, size[0], from.data(), nullptr));
+    cl_event event = nullptr;
+    ASSERT_EQ(cl.EnqueueReadBufferRect(queue.get(), buffer.get(), CL_FALSE, start, start, size, 0, 0, 0, 0, to.data(),
+                                       0, nullptr, &event),
+              0);
+    EXPECT_EQ(WaitForEventRelease(&event), 0);
+    EXPECT_EQ(to, from);
+    cl.ReleaseEvent(event);
+    event = nullptr;
+    EXPECT_EQ(WaitForEventRelease(&event), CL_INVALID_EVENT);
+}
+
 TEST(KernelFile, ReadsWhatTheBuildEnciphered) {
     const TempFolder folder;
     std::string text = "a program longer than the key, with every byte:";

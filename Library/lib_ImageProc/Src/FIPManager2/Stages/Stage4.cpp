@@ -43,7 +43,11 @@ void IPManager2::priWaitStage4Process() {
     if (StageEnded(98)) FinishStage(STATE_PACKAGE, "priWaitStage4Process");
 }
 
-void IPManager2::priPackageFinal() { Package(EImage::Stage4Out); }
+void IPManager2::priPackageFinal() {
+    Package(EImage::Stage4Out);
+    if (!m_bGPUProcessing) return;
+    FGPUDebugLogPrintf(m_sGPULogPath.data(), "*****   priPackageFinal(): Request complete   *****\n");
+}
 void IPManager2::priPackageFinal2() {
     Package(EImage::QuickDisOut);
     m_Pictures.Remove(EImage::QuickDisOut);  // no other request wants it
