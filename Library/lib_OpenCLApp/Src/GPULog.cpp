@@ -14,7 +14,8 @@ void GPULog(const char* format, ...) {
     char text[2048];
     va_list values;
     va_start(values, format);
-    std::vsnprintf(text, sizeof text, format, values);
+    const int length = std::vsnprintf(text, sizeof text, format, values);
     va_end(values);
+    if (length >= static_cast<int>(sizeof text)) text[sizeof text - 2] = '\n';  // what is cut still ends its line
     GPULogFile(gPath.data(), text);
 }

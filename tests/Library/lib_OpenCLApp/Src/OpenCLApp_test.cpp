@@ -6,6 +6,7 @@
 #include <fstream>
 
 #include "Library/lib_OpenCLApp/Src/GPUAvailable.h"
+#include "Library/lib_OpenCLApp/Src/GPULog.h"
 #include "tests/kit/TempFolder.h"
 #include "tests/kit/TestGPU.h"
 
@@ -87,6 +88,20 @@ TEST(OpenCLApp, BuildsProgramsFromTextAndFromWhatADeviceMadeOfIt) {
     EXPECT_EQ(app.CreateProgramWithBinary(again, file), 0);
     EXPECT_TRUE(again);
     EXPECT_EQ(KernelFile::WriteBinaryFile(folder.Path("none/Two"), "", 0), KernelFile::NOT_WRITABLE);
+}
+
+TEST(GPULog, EndsALineThatIsTooLong) {
+    const TempFolder folder;
+    SetGPULogPath(folder.Path("log"));
+    GPULog("%3000d\n", 1);
+    GPULog("the next\n");
+    SetGPULogPath("");
+    std::ifstream log(folder.Path("log"));
+    std::string line;
+    for (const size_t length : {2046u, 8u}) {
+        ASSERT_TRUE(std::getline(log, line));
+        EXPECT_EQ(line.size(), std::string("12/31/26 12:00:00 ").size() + length);
+    }
 }
 
 TEST(OpenCLLibrary, NamesFailures) {
