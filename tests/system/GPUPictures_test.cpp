@@ -84,6 +84,7 @@ public:
     }
     EngineUser& User() { return *m_pUser; }
     const std::vector<uint8_t>& Picture() const { return m_pUser->output; }
+    int32_t TimesReady() const { return *static_cast<int32_t*>(dlsym(m_pLibrary, "contex_initialized")); }
     // What the GPU log says, without the times.
     std::vector<std::string> Log() const {
         std::vector<std::string> lines;
@@ -190,6 +191,7 @@ TEST(GPUEngines, DevelopSideBySide) {
             std::vector<uint8_t>& picture = pictures[engine == &second];
             if (round == 0) picture = engine->Picture();
             EXPECT_TRUE(engine->Picture() == picture);
+            EXPECT_EQ(engine->TimesReady(), round + 1);
         }
     }
     for (const char* stage : {"banana", "cherry", "melon", "orange"})
