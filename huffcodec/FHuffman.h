@@ -7,6 +7,8 @@ class FHuffman : public PrefixCoder {
 public:
     explicit FHuffman(uint32_t symbolBits) : PrefixCoder(symbolBits) {}
 
+    // Values are symbols, not counts.
+    void AddSymbolStatistics(const uint32_t* values, uint32_t count) { AddTableData(values, count); }
     double BuildTable() {  // answers the compression ratio
         BuildCodes();
         return m_compressionRatio;

@@ -38,6 +38,10 @@ TEST(PrefixCoder, GivesRareSymbolsLongCodes) {
     coder.AddSymbolStatistics(counts, 3);
     coder.BuildTable();
     EXPECT_DOUBLE_EQ(coder.GetCompressionRatio(), 64. / 11);
+    FHuffman general(8);
+    const uint32_t symbols[] = {0, 1, 0, 1, 0, 2, 0, 0};
+    general.AddSymbolStatistics(symbols, 8);
+    EXPECT_DOUBLE_EQ(general.BuildTable(), 64. / 11);
 }
 
 // Counts that grow like Fibonacci's numbers make the longest codes.
