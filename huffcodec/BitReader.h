@@ -4,6 +4,17 @@
 #include <cstdint>
 #include <cstring>
 
+// The bits of the next four or eight bytes from an offset of up to 7 on, left-aligned.
+template <class Window>
+void PackBitStream(const uint8_t* bytes, int bitOffset, Window& window) {
+    std::memcpy(&window, bytes, sizeof window);
+    if constexpr (sizeof window == 8) {
+        window = __builtin_bswap64(window) << bitOffset;
+    } else {
+        window = __builtin_bswap32(window) << bitOffset;
+    }
+}
+
 // Reads borrowed bytes bit by bit, the most significant bit first. Behind the last byte stand zeros.
 class BitReader {
 public:
@@ -21,6 +32,13 @@ public:
         m_count -= bits;
     }
     int64_t BitsLeft() const { return m_count - 8 * m_next; }  // negative behind the end
+    const uint8_t* End() const { return m_end; }
+    // Goes to where so many bits are left.
+    void Seek(int64_t bitsLeft) {
+        const int64_t bytes = (bitsLeft + 7) / 8;
+        *this = BitReader(m_end - bytes, bytes);
+        Skip(static_cast<unsigned>(8 * bytes - bitsLeft));
+    }
 
 private:
     void Refill() {

@@ -9,6 +9,15 @@
 // bits; these follow. The upper half of a category's values stand for themselves, the lower half for the negative
 // differences from 1 - 2^category on.
 
+// The top bits of a byte, 0 for a count below 1.
+constexpr uint8_t getCodeMask(int count) { return static_cast<uint8_t>(count > 0 ? 0xFF00 >> count : 0); }
+
+// The difference of a category; the window begins with its bits.
+constexpr int calcDcValue(uint32_t window, int category) {
+    const int value = static_cast<int>(uint64_t{window} >> (32 - category));
+    return window >> 31 ? value : value + 1 - (1 << category);
+}
+
 struct Category {
     int number = 0;
     int codeBits = 0;  // 0 and 0: there is no such code
@@ -24,11 +33,10 @@ public:
         for (uint32_t i = 0; i < m_entries.size(); ++i) {
             const uint32_t window = i << (32 - IndexBits);
             const Category category = judge(window);
-            const uint32_t code = (window >> 1 >> (31 - category.codeBits)) << category.number;
-            const bool negative = window << category.codeBits >> 31 == 0;
-            const uint32_t lowest = negative ? (1u << category.number) - 1 : 0;
-            m_entries[i] = {static_cast<uint8_t>(category.number + category.codeBits),
-                            static_cast<int16_t>(0 - code - lowest)};
+            const int bits = category.number + category.codeBits;
+            const int difference = calcDcValue(window << category.codeBits, category.number);
+            const int both = static_cast<int>(uint64_t{window} >> (32 - bits));
+            m_entries[i] = {static_cast<uint8_t>(bits), static_cast<int16_t>(difference - both)};
         }
     }
 
@@ -40,6 +48,14 @@ public:
         data.Skip(entry.bits);
         difference = static_cast<int>(window >> (64 - entry.bits)) + entry.offset;
         return true;
+    }
+
+    // The same from a window of bits. Answers how many the difference and its code had; 0 when there is no code.
+    int Take(uint64_t& window, uint16_t& difference) const {
+        const Entry& entry = m_entries[window >> (64 - IndexBits)];
+        difference = static_cast<uint16_t>((window >> (64 - entry.bits) % 64) + entry.offset);
+        window <<= entry.bits;
+        return entry.bits;
     }
 
 private:

@@ -10,7 +10,7 @@
 //
 // Every plane is coded apart and begins at a multiple of 16 bytes. `dataSize` bounds them all, 0 when it is not known.
 // A plane that cannot be decoded to its end keeps what it got, and a line on standard output tells where it broke.
-// Answers 0, always.
+// All processors work on it, each with some megabytes of memory if there are any. Answers 0, always.
 LIBRARY_ENTRY HuffmanDecode31Entry HuffmanDecode31;
 
 // How many of the 18 codes are in use.

@@ -4,7 +4,6 @@
 #include <cstring>
 
 #include "huffcodec/DifferenceCode.h"
-#include "huffcodec/Huffman31.h"
 
 namespace {
 
@@ -12,7 +11,7 @@ namespace {
 Category judgeCategoryCamb(uint32_t window, const uint16_t* codes, const uint16_t* lengths) {
     for (int i = 0; i < 9; ++i) {
         const int length = lengths[i] & 0xFF;
-        if (length <= 7 && (window >> 24 & ulCODE_MASK[length]) == (codes[i] & 15u) << 4) return {i, length};
+        if (length <= 7 && (window >> 24 & getCodeMask(length)) == (codes[i] & 15u) << 4) return {i, length};
     }
     return {};
 }

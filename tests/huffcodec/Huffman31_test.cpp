@@ -5,8 +5,12 @@
 #include <array>
 #include <numeric>
 #include <random>
+#include <sstream>
 
+#include "huffcodec/PlaneReader.h"
+#include "huffcodec/SpecialPixInfo.h"
 #include "tests/huffcodec/PlainDecode31.h"
+#include "tests/kit/MemoryShortage.h"
 #include "tools/camera/DifferenceCoder.h"
 
 namespace {
@@ -47,10 +51,22 @@ struct RawData {
 
     std::vector<float> Decode(size_t floats) const {
         std::vector<float> output(floats, Untouched);
+        Decode(output);
+        return output;
+    }
+    void Decode(std::vector<float>& output) const {
         EXPECT_EQ(HuffmanDecode31(coded.data(), output.data(), columns, rows, sizes.data(), codes.data(),
                                   lengths.data(), initialValues.data(), 0, 0, format,
                                   static_cast<uint32_t>(coded.size()), planeColumns.data(), planeRows.data()),
                   0);
+    }
+    // Four zero bytes must follow the last plane.
+    std::vector<float> DecodePlain(size_t floats) const {
+        std::vector<float> output(floats, Untouched);
+        PlainDecode31{coded.data(),        output.data(),    columns,        rows,
+                      sizes.data(),        codes.data(),     lengths.data(), initialValues.data(),
+                      planeColumns.data(), planeRows.data(), format % 2 == 0}
+            .Decode();
         return output;
     }
 };
@@ -111,13 +127,90 @@ TEST(HuffmanDecode31, GivesTheFloatsOfThePlainSearch) {
         }
         data.coded.resize(data.coded.size() + 16);
 
-        std::vector<float> expected(size_t{9} * width * height, Untouched);
-        PlainDecode31{data.coded.data(),        expected.data(),       data.columns,        data.rows,
-                      data.sizes.data(),        data.codes.data(),     data.lengths.data(), data.initialValues.data(),
-                      data.planeColumns.data(), data.planeRows.data(), data.format % 2 == 0}
-            .Decode();
-        ASSERT_EQ(data.Decode(expected.size()), expected) << round;
+        const size_t floats = size_t{9} * width * height;
+        ASSERT_EQ(data.Decode(floats), data.DecodePlain(floats)) << round;
     }
+}
+
+// What a decoder printed, without the order in which planes broke.
+std::vector<std::string> PrintedLines() {
+    std::istringstream text(testing::internal::GetCapturedStdout());
+    std::vector<std::string> lines;
+    for (std::string line; std::getline(text, line);) lines.push_back(line);
+    std::sort(lines.begin(), lines.end());
+    return lines;
+}
+
+// Pictures with some pieces for threads that begin in the middle of the data: noise, and areas without any, where
+// nobody falls into step. Some are damaged or cut.
+TEST(HuffmanDecode31Threads, GiveWhatOneReaderGives) {
+    std::mt19937 random(1);
+    for (int round = 0; round < 10; ++round) {
+        const int width = 300 + random() % 300, height = 300 + random() % 100;
+        const bool shared = round % 8 == 0;  // the memory of a pixel, by the last two planes
+        RawData data(37 + random() % 2, {width, shared ? 2 * width : width, 2 * width},
+                     {height, shared ? 2 * height : height, 2 * height + round % 2});
+        for (int i = 0; i < 3; ++i) {
+            std::vector<uint16_t> samples(size_t{1} * data.planeColumns[i] * data.planeRows[i]);
+            const size_t flat = random() % samples.size() / 4, flatEnd = flat + random() % samples.size();
+            for (size_t n = 0; n < samples.size(); ++n) {
+                samples[n] = static_cast<uint16_t>(n >= flat && n < flatEnd ? 5000 : 5000 + random() % 2000);
+            }
+            std::vector<uint8_t> coded = CodePlane(samples, data.planeColumns[i], data.initialValues[i]);
+            if (random() % 3 == 0) coded[random() % coded.size()] = static_cast<uint8_t>(random());
+            if (random() % 3 == 0) coded.resize(random() % coded.size());
+            coded.resize((coded.size() + 15) / 16 * 16 + 12);  // zeros follow
+            data.SetPlane(i, coded);
+        }
+        data.coded.resize(data.coded.size() + 16);
+
+        const size_t floats = size_t{9} * width * height;
+        testing::internal::CaptureStdout();
+        const std::vector<float> expected = data.DecodePlain(floats);
+        const std::vector<std::string> lines = PrintedLines();
+        testing::internal::CaptureStdout();
+        const std::vector<float> output = data.Decode(floats);
+        EXPECT_EQ(PrintedLines(), lines) << round;
+        ASSERT_TRUE(output == expected) << round;
+    }
+}
+
+TEST(HuffmanDecode31, NeedsMemoryForARowOnly) {
+    RawData data(37, {500, 500, 1000}, {300, 300, 600});
+    std::mt19937 random(1);
+    for (int i = 0; i < 3; ++i) {
+        std::vector<uint16_t> samples(size_t{1} * data.planeColumns[i] * data.planeRows[i]);
+        std::generate(samples.begin(), samples.end(), [&] { return random() % 0x4000; });
+        data.SetSamples(i, samples);
+    }
+    const std::vector<float> expected = data.Decode(6 * 500 * 300);
+    bool felt = true;
+    for (int n = 2; felt; ++n) {
+        std::vector<float> output(expected.size());
+        {
+            const MemoryShortage shortage(n);
+            data.Decode(output);
+            felt = shortage.WasFelt();
+        }
+        ASSERT_TRUE(output == expected) << n;
+    }
+}
+
+TEST(HuffmanDecode31, HasStepsForOthers) {
+    EXPECT_THAT((std::array{getCodeMask(-1), getCodeMask(0), getCodeMask(3), getCodeMask(8)}),
+                ElementsAre(0, 0, 0xE0, 0xFF));
+    EXPECT_EQ(calcDcValue(0b011u << 29, 3), -4);
+    EXPECT_EQ(calcDcValue(0b101u << 29, 3), 5);
+    EXPECT_EQ(calcDcValue(~0u, 0), 0);
+    const uint16_t row[] = {10, 20}, above[] = {100, 200};
+    EXPECT_EQ(calcPixValueFromDc(-3, row, 1, above), 197);
+    EXPECT_EQ(calcPixValueFromDc(-3, row, 2, above), 7);
+    const uint8_t bytes[] = {0x12, 0x34, 0x56, 0x78};
+    uint32_t window;
+    PackBitStream(bytes, 4, window);
+    EXPECT_EQ(window, 0x23456780u);
+    const SpecialPixInfo grid(2, 0, 16, 0, 50, 100);
+    EXPECT_THAT((std::array{grid.countX, grid.countY, grid.flag}), ElementsAre(4, 0, 0));
 }
 
 // Every 16th pixel of every fourth row takes its value from behind the row. A plane of full resolution has 2 x 2

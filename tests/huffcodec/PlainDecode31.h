@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <cstdio>
 #include <vector>
 
 // The raw data formats 37 to 42 decoded the plain way: for every sample a window of four bytes and a search through the
@@ -48,6 +49,7 @@ private:
                 uint32_t category = 0;
                 while (category < 15 && (masks[table[category].length] & bits) != table[category].bits) ++category;
                 if (category == 15) {
+                    std::printf("Error in huffcodec: judge category failured at position (%d,%d)\n", x, y);
                     good = false;
                     break;
                 }
@@ -66,6 +68,7 @@ private:
                 const int predicted = x >= 2 ? row[x - 2] : y >= 2 ? above[y % 2][x] : initialValues[plane];
                 row[x] = static_cast<uint16_t>(predicted + difference);
                 good = row[x] < 0x4000;
+                if (!good) std::printf("Error in huffcodec: invalid pixel value at position (%d,%d)\n", x, y);
                 x += good;
             }
             above[y % 2].assign(row.begin(), row.begin() + std::min(x, 2));

@@ -30,6 +30,13 @@ MemoryShortage::Elsewhere::~Elsewhere() { tElsewhere = false; }
 
 // The forms that are not here call these.
 void* operator new(size_t bytes) { return Take(bytes, __STDCPP_DEFAULT_NEW_ALIGNMENT__); }
+void* operator new(size_t bytes, const std::nothrow_t&) noexcept {  // the address sanitizer has its own
+    try {
+        return operator new(bytes);
+    } catch (const std::bad_alloc&) {
+        return nullptr;
+    }
+}
 void* operator new(size_t bytes, std::align_val_t alignment) { return Take(bytes, static_cast<size_t>(alignment)); }
 void operator delete(void* memory) noexcept { std::free(memory); }
 void operator delete(void* memory, size_t) noexcept { std::free(memory); }
