@@ -2,6 +2,7 @@
 // their plain forms, then the whole stage for a full frame, on one core and on all, beside a copy of the raw frame.
 #include "Library/lib_PixelProc2/Src/Zt7Stage2BProcess/Zt7Stage2BMain.h"
 
+#include <algorithm>
 #include <cstring>
 
 #include "Library/lib_PixelProc2/Src/Zt7Stage2BProcess/BilateralFilterMono.h"
@@ -67,7 +68,11 @@ void Restore(benchmark::State& state) {
     const RestorationPictures in;
     const RestorationWeights weights(state.range(0));
     const RestorationInput input{in.stage1, in.stage1, in.encoding, weights};
-    RestoredImage restored(input, FSize(in.kCols, in.kRows));
+    const auto adders = GetRestorationAdders();
+    const auto adder =
+        std::ranges::find_if(adders, [&](const RestorationAdder& one) { return one.lanes == state.range(1); });
+    if (adder == adders.end()) return state.SkipWithError("not with this processor");
+    RestoredImage restored(input, FSize(in.kCols, in.kRows), *adder);
     ResidualRow rows[2] = {ResidualRow(in.kCols), ResidualRow(in.kCols)};
     for (auto _ : state)
         for (int y = 6; y < in.kRows - 6; y += 2)
@@ -120,7 +125,7 @@ BENCHMARK(Plain<PlainHistogramFilter>)->ArgName("level")->Arg(1000);
 BENCHMARK(Lanes<BilateralFilterMonoZt7>)->ArgName("level")->Arg(1000);
 BENCHMARK(Plain<PlainBilateralFilter>)->ArgName("level")->Arg(1000);
 BENCHMARK(Outliers);
-BENCHMARK(Restore)->ArgName("adaptive")->Arg(0)->Arg(1);
+BENCHMARK(Restore)->ArgNames({"adaptive", "lanes"})->ArgsProduct({{0, 1}, {8, 16}});
 BENCHMARK(PlainRestoration)->ArgName("adaptive")->Arg(0)->Arg(1);
 BENCHMARK(CopyOfTheRawFrame)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(WholeStage)->ArgName("onecore")->Arg(1)->Arg(0)->UseRealTime()->Unit(benchmark::kMillisecond);

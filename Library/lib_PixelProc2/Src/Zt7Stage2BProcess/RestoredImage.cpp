@@ -1,7 +1,6 @@
 #include "Library/lib_PixelProc2/Src/Zt7Stage2BProcess/RestoredImage.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 
 #include "Library/lib_PixelProc2/Src/Work/Power.h"
@@ -9,32 +8,6 @@
 namespace {
 
 constexpr int kReach = 2;
-
-// Where the pixels around lie, in quarters of a half-size pixel: from an even row or column, and from an odd one.
-constexpr int kOffsets[2][5] = {{-7, -3, 1, 5, 9}, {-9, -5, -1, 3, 7}};
-
-// Distances have 15 kinds, as directions and order don't matter: 1 x 1, 3 x 1, 3 x 3, 5 x 1 ... quarters.
-constexpr int KindOf(int a, int b) {
-    int high = std::max(a < 0 ? -a : a, b < 0 ? -b : b) / 2, low = std::min(a < 0 ? -a : a, b < 0 ? -b : b) / 2;
-    return high * (high + 1) / 2 + low;
-}
-constexpr auto kKinds = [] {
-    std::array<std::array<int, 25>, 4> kinds{};
-    for (int phase = 0; phase < 4; ++phase)
-        for (int tap = 0; tap < 25; ++tap)
-            kinds[phase][tap] = KindOf(kOffsets[phase / 2][tap / 5], kOffsets[phase % 2][tap % 5]);
-    return kinds;
-}();
-
-// a / b for the same b again and again, to the last bit.
-struct Divisor {
-    Float8 value, inverse;
-    explicit Divisor(Float8 v) : value(v), inverse(1 / v) {}
-    Float8 Divide(Float8 a) const {
-        const Float8 near = a * inverse, rest = _mm256_fnmadd_ps(near, value, a);
-        return _mm256_fmadd_ps(rest, inverse, near);
-    }
-};
 
 Float8 Evens(Float8 a, Float8 b) { return __builtin_shufflevector(a, b, 0, 2, 4, 6, 8, 10, 12, 14); }
 Float8 Odds(Float8 a, Float8 b) { return __builtin_shufflevector(a, b, 1, 3, 5, 7, 9, 11, 13, 15); }
@@ -63,15 +36,15 @@ RestorationWeights::RestorationWeights(bool levelAdaptive) : m_bLevelAdaptive(le
     }
 }
 
-void RestorationWeights::Find(const Color8& guide, bool composed, Lanes& lanes) const {
-    const Float8 brightest = Max8(Max8(guide.r, guide.g), guide.b);
-    lanes.range = composed ? AllFloat8(25) : Max8(brightest * 25 / 1000, AllFloat8(25));
+void RestorationWeights::Find(bool composed, RestoredHalf& half) const {
+    const Float8 brightest = Max8(Max8(half.guide.r, half.guide.g), half.guide.b);
+    half.range = composed ? AllFloat8(25) : Max8(brightest * 25 / 1000, AllFloat8(25));
     if (composed || !m_bLevelAdaptive || !Any8(brightest > 1000)) {
-        for (int i = 0; i < 16; ++i) lanes.nearness[i] = AllFloat8(m_afNearness[i]);
+        for (int i = 0; i < 16; ++i) half.nearness[i] = AllFloat8(m_afNearness[i]);
         return;
     }
     const Float8 level = Min8(Max8(brightest - 1000, Float8{}), AllFloat8(9000)), a = level / 9000;
-    lanes.range = (1 - a) * 25 + a * 1000;
+    half.range = (1 - a) * 25 + a * 1000;
     const Int8 index = ToInt8(level);
     for (int quarter = 0; quarter < 4; ++quarter) {
         Float4 low[4], high[4];
@@ -82,7 +55,7 @@ void RestorationWeights::Find(const Color8& guide, bool composed, Lanes& lanes) 
         Transpose4(low);
         Transpose4(high);
         for (int i = 0; i < 4; ++i)
-            lanes.nearness[4 * quarter + i] = __builtin_shufflevector(low[i], high[i], 0, 1, 2, 3, 4, 5, 6, 7);
+            half.nearness[4 * quarter + i] = __builtin_shufflevector(low[i], high[i], 0, 1, 2, 3, 4, 5, 6, 7);
     }
 }
 
@@ -108,7 +81,7 @@ const float* const* RestoredImage::FindRow(int y) {
 
 void RestoredImage::Restore(int y, const FPixelClass48RGB* const (&guide)[2], const float* const (&blue)[2],
                             ResidualRow* const (&rows)[2]) {
-    Near near;
+    NearColors near;
     for (int i = 0; i < 5; ++i) std::copy_n(FindRow(y / 2 + i - kReach), 6, near[i]);
 
     const int cols = m_szImage.GetCols();
@@ -122,11 +95,15 @@ void RestoredImage::Restore(int y, const FPixelClass48RGB* const (&guide)[2], co
 
         for (int i = 0; i < 2; ++i) {
             const Color8 a = LoadColor8(guide[i] + x), b = LoadColor8(guide[i] + x + 8);
+            RestoredHalf halves[2];
+            halves[0].guide = {Evens(a.r, b.r), Evens(a.g, b.g), Evens(a.b, b.b)};
+            halves[1].guide = {Odds(a.r, b.r), Odds(a.g, b.g), Odds(a.b, b.b)};
+            for (RestoredHalf& half : halves) m_Input.weights.Find(m_Input.encoding.composed, half);
+            m_Adder.AddUp(near, x / 2, i == 1, halves);
+
             const Float8 lumaA = LoadFloat8(blue[i] + x), lumaB = LoadFloat8(blue[i] + x + 8);
-            const Restored even = RestoreEight(near, x / 2, 2 * i, {Evens(a.r, b.r), Evens(a.g, b.g), Evens(a.b, b.b)},
-                                               Evens(lumaA, lumaB), damping);
-            const Restored odd = RestoreEight(near, x / 2, 2 * i + 1, {Odds(a.r, b.r), Odds(a.g, b.g), Odds(a.b, b.b)},
-                                              Odds(lumaA, lumaB), damping);
+            const Restored even = Finish(halves[0], Evens(lumaA, lumaB), damping);
+            const Restored odd = Finish(halves[1], Odds(lumaA, lumaB), damping);
             auto set = [&](int at, auto join) {
                 rows[i]->Set(
                     at,
@@ -148,33 +125,11 @@ void RestoredImage::Restore(int y, const FPixelClass48RGB* const (&guide)[2], co
     }
 }
 
-RestoredImage::Restored RestoredImage::RestoreEight(const Near& near, int x, int phase, const Color8& guide,
-                                                    Float8 blue, Float8 damping) const {
-    RestorationWeights::Lanes lanes;
-    m_Input.weights.Find(guide, m_Input.encoding.composed, lanes);
-    const Divisor range(lanes.range);
-    Float8 weights{}, luma{};
-    Color8 sum{};
-    for (int y = 0; y < 5; ++y) {
-        const float* row[6];
-        for (int i = 0; i < 6; ++i) row[i] = near[y][i] + x - kReach;
-#pragma GCC unroll 5
-        for (int i = 0; i < 5; ++i) {
-            const Float8 p2 = LoadFloat8(row[2] + i);
-            const Float8 difference =
-                Abs8(LoadFloat8(row[0] + i) - guide.r) + Abs8(LoadFloat8(row[1] + i) - guide.g) + Abs8(p2 - guide.b);
-            const Float8 weight = lanes.nearness[kKinds[phase][5 * y + i]] / (range.Divide(difference) + 1);
-            weights += weight;
-            luma += weight * p2;
-            sum.r += weight * LoadFloat8(row[3] + i);
-            sum.g += weight * LoadFloat8(row[4] + i);
-            sum.b += weight * LoadFloat8(row[5] + i);
-        }
-    }
-
-    Float8 ratio = LumaRatio(blue, luma / weights, blue, m_Input.encoding);
+RestoredImage::Restored RestoredImage::Finish(const RestoredHalf& half, Float8 blue, Float8 damping) const {
+    Float8 ratio = LumaRatio(blue, half.luma / half.weights, blue, m_Input.encoding);
     ratio = ratio >= 1 ? (ratio - 1) * damping + 1 : 1 / ((1 / ratio - 1) * damping + 1);
-    const Color8 color = m_Input.encoding.Encode({sum.r / weights, sum.g / weights, sum.b / weights});
+    const Color8 color = m_Input.encoding.Encode(
+        {half.color.r / half.weights, half.color.g / half.weights, half.color.b / half.weights});
     auto round = [](Float8 v) { return Min8(_mm256_floor_ps(v + 0.5f), AllFloat8(65535)); };
     return {{round(color.r), round(color.g), round(color.b)}, Min8(Max8(ratio, AllFloat8(0.001f)), AllFloat8(1000))};
 }

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "Library/lib_PixelProc2/Src/Zt7Stage2BProcess/LumaResidual.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage2BProcess/RestorationSums.h"
 #include "Library/lib_Util/Src/FRect.h"
 
 // Colours of half the blue plane's resolution are enlarged along the edges of a guide, a picture that has the plane's
@@ -18,12 +19,8 @@ class RestorationWeights {
 public:
     explicit RestorationWeights(bool levelAdaptive);
 
-    // For distances of a half-size pixel's 15 kinds: up to 2.25 pixels in each direction, in steps of 0.5.
-    struct Lanes {
-        Float8 nearness[16];
-        Float8 range;
-    };
-    void Find(const Color8& guide, bool composed, Lanes& lanes) const;
+    // Sets what goes by the guide of the pixels.
+    void Find(bool composed, RestoredHalf& half) const;
 
 private:
     bool m_bLevelAdaptive;
@@ -40,7 +37,9 @@ struct RestorationInput {
 // Restores pairs of rows, one after the other: it keeps the rows that they share. One for each thread.
 class RestoredImage {
 public:
-    RestoredImage(const RestorationInput& input, FSize size) : m_Input(input), m_szImage(size) {}
+    RestoredImage(const RestorationInput& input, FSize size,
+                  const RestorationAdder& adder = GetRestorationAdders().back())
+        : m_Input(input), m_szImage(size), m_Adder(adder) {}
 
     // The rows y (even) and y + 1. Guide and blue plane may be read up to 16 pixels behind a row. There is nothing to
     // restore from close to the border, which becomes black.
@@ -48,16 +47,16 @@ public:
                  ResidualRow* const (&rows)[2]);
 
 private:
-    using Near = const float* [5][6];  // colours of both stages in the rows around
     struct Restored {
         Color8 color;
         Float8 ratio;
     };
     const float* const* FindRow(int y);
-    Restored RestoreEight(const Near& near, int x, int phase, const Color8& guide, Float8 blue, Float8 damping) const;
+    Restored Finish(const RestoredHalf& half, Float8 blue, Float8 damping) const;
 
     const RestorationInput& m_Input;
     FSize m_szImage;
+    const RestorationAdder& m_Adder;
 
     struct HalfRow {
         int y = -1;

@@ -8,7 +8,8 @@
 TEST(RestoredImage, EqualsThePlainLoopInsideABlackBorder) {
     for (FSize size : {FSize(54, 22), FSize(37, 21)})
         for (double level : {300.0, 4000.0, 30000.0})
-            for (int kind = 0; kind < 3; ++kind) {
+            for (int i = 0; i < 3 * static_cast<int>(GetRestorationAdders().size()); ++i) {
+                const int kind = i % 3;
                 const int cols = size.GetCols(), rows = size.GetRows();
                 const ColorEncoding encoding{kind == 2, 9000};
                 const auto stage1 = Paint<FPixelClassFlt32RGB>(cols / 2, rows / 2, Noise(-20, level));
@@ -17,7 +18,7 @@ TEST(RestoredImage, EqualsThePlainLoopInsideABlackBorder) {
                 const auto blue = Paint<FPixelClassFlt32Mono>(cols + 16, rows + 1, Noise(-20, level, 4));
                 const RestorationWeights weights(kind == 1);
                 const RestorationInput input{stage1, stage2, encoding, weights};
-                RestoredImage restored(input, size);
+                RestoredImage restored(input, size, GetRestorationAdders()[i / 3]);
                 ResidualRow upper(cols), lower(cols);
                 for (int y = 0; y < rows; ++y) {
                     if (y % 2 == 0)

@@ -1,0 +1,75 @@
+#include "Library/lib_PixelProc2/Src/Zt7Stage2BProcess/RestorationSums.h"
+
+#include <algorithm>
+#include <array>
+
+namespace {
+
+// Where the pixels around lie, in quarters of a half-size pixel: from an even row or column, and from an odd one.
+constexpr int kOffsets[2][5] = {{-7, -3, 1, 5, 9}, {-9, -5, -1, 3, 7}};
+
+// Distances have 15 kinds, as directions and order don't matter: 1 x 1, 3 x 1, 3 x 3, 5 x 1 ... quarters.
+constexpr int KindOf(int a, int b) {
+    int high = std::max(a < 0 ? -a : a, b < 0 ? -b : b) / 2, low = std::min(a < 0 ? -a : a, b < 0 ? -b : b) / 2;
+    return high * (high + 1) / 2 + low;
+}
+using Kinds = std::array<int, 25>;
+constexpr auto kKinds = [] {  // by row and column, each even or odd
+    std::array<std::array<Kinds, 2>, 2> kinds{};
+    for (int row = 0; row < 2; ++row)
+        for (int col = 0; col < 2; ++col)
+            for (int tap = 0; tap < 25; ++tap)
+                kinds[row][col][tap] = KindOf(kOffsets[row][tap / 5], kOffsets[col][tap % 5]);
+    return kinds;
+}();
+
+namespace EightLanes {
+
+using Lanes = Float8;
+constexpr int kHalves = 1;
+Lanes Load(const float* p) { return LoadFloat8(p); }
+Lanes Join(const Float8& a, const Float8&) { return a; }
+void Split(Lanes v, Float8& a, Float8&) { a = v; }
+Lanes Abs(Lanes v) { return Abs8(v); }
+Lanes Fma(Lanes a, Lanes b, Lanes c) { return _mm256_fmadd_ps(a, b, c); }
+#include "Library/lib_PixelProc2/Src/Zt7Stage2BProcess/RestorationLoop.h"
+
+}  // namespace EightLanes
+
+// The compiler may use their instructions from here to the end of the namespace, and nowhere else: what other files
+// share with this one must run on every processor.
+#ifdef __clang__  // builds the fuzzers
+#pragma clang attribute push(__attribute__((target("avx512f,avx512dq"))), apply_to = function)
+#else
+#pragma GCC push_options
+#pragma GCC target("avx512f,avx512dq")
+#pragma GCC diagnostic push  // warnings about the compiler's own header
+#pragma GCC diagnostic ignored "-Wmaybe-uninitialized"
+#pragma GCC diagnostic ignored "-Wuninitialized"
+#endif
+namespace SixteenLanes {
+
+using Lanes = float __attribute__((vector_size(64)));
+constexpr int kHalves = 2;
+Lanes Load(const float* p) { return _mm512_broadcast_f32x8(_mm256_loadu_ps(p)); }  // even and odd pixels see the same
+Lanes Join(const Float8& a, const Float8& b) { return _mm512_insertf32x8(_mm512_castps256_ps512(a), b, 1); }
+void Split(Lanes v, Float8& a, Float8& b) { a = _mm512_castps512_ps256(v), b = _mm512_extractf32x8_ps(v, 1); }
+Lanes Abs(Lanes v) { return _mm512_abs_ps(v); }
+Lanes Fma(Lanes a, Lanes b, Lanes c) { return _mm512_fmadd_ps(a, b, c); }
+#include "Library/lib_PixelProc2/Src/Zt7Stage2BProcess/RestorationLoop.h"
+
+}  // namespace SixteenLanes
+#ifdef __clang__
+#pragma clang attribute pop
+#else
+#pragma GCC diagnostic pop
+#pragma GCC pop_options
+#endif
+
+}  // namespace
+
+std::span<const RestorationAdder> GetRestorationAdders() {
+    static constexpr RestorationAdder kAdders[] = {{8, EightLanes::AddUp}, {16, SixteenLanes::AddUp}};
+    static const size_t count = __builtin_cpu_supports("avx512dq") ? 2 : 1;
+    return {kAdders, count};
+}
