@@ -1,7 +1,6 @@
 #include "Library/lib_PixelProc2/Src/Preprocess/RetinexMap.h"
 
 #include <algorithm>
-#include <cstring>
 
 #include "Library/lib_PixelProc2/Src/Filters/ResizeImage.h"
 #include "Library/lib_PixelProc2/Src/Pixmaps/Parts.h"
@@ -71,7 +70,9 @@ void MakeSmallPicture(const Picture& image, const Picture& small, const FRect& a
     const int cols = small.GetCols(), rows = small.GetRows();
     Scratch scratch(memory);
     const Picture noisy = scratch.CarveMap<FPixelClassFlt32RGB>(cols, rows, kNoMemory);
-    std::memset(static_cast<void*>(noisy.GetBuffer()), 0, noisy.GetBytes());
+    ForRowBands(static_cast<uint32_t>(rows), NumSysCores(), [&](int first, int last) {
+        std::fill(noisy.GetRowPtr(first), noisy.GetRowPtr(last) + cols, FPixelClassFlt32RGB{});
+    });
     auto limit = [](int value, int size) { return std::max(std::min(value, size - 2), 1); };
     SimpleResize0p5(image, noisy, kKernel,
                     {limit(area.GetLeft() - kReach, cols), limit(area.GetTop() - kReach, rows),
