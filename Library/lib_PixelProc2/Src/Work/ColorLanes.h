@@ -40,7 +40,7 @@ Float8 InDoubles(const F& f, Lanes... v) {
     return Join8(ToFloat4(f(ToDouble4(Half8(v, 0))...)), ToFloat4(f(ToDouble4(Half8(v, 1))...)));
 }
 template <class Convert>
-Color8 ConvertInDoubles(const Convert& convert, const Color8& c) {
+[[gnu::always_inline]] inline Color8 ConvertInDoubles(const Convert& convert, const Color8& c) {
     Double4 r[2], g[2], b[2];
     for (int i = 0; i < 2; ++i) {
         r[i] = ToDouble4(Half8(c.r, i)), g[i] = ToDouble4(Half8(c.g, i)), b[i] = ToDouble4(Half8(c.b, i));
