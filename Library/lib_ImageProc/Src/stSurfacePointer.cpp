@@ -4,6 +4,7 @@
 #include <cstring>
 #include <utility>
 
+#include "Library/lib_ImageProc/Src/CopyInPieces.h"
 #include "Library/lib_ImageProc/Src/FICache.h"
 #include "Library/lib_Util/Src/FDebug.h"
 
@@ -120,7 +121,10 @@ void stSurfacePointer::Pack() {
     unsigned char* end = m_pStart;
     for (stSurfaceObject& object : m_aObjects) {
         if (object.m_pData != end) {
-            std::memmove(end, object.m_pData, object.m_uiSize);
+            if (object.m_pData - end >= static_cast<ptrdiff_t>(object.m_uiSize))
+                CopyInPieces(end, object.m_pData, object.m_uiSize);
+            else  // it lies over its new place
+                std::memmove(end, object.m_pData, object.m_uiSize);
             FDebugPrintf("Moved %u bytes on a surface\n", object.m_uiSize);
             object.m_pData = end;
             if (object.m_pImage) object.m_pImage->MoveTo(end);
