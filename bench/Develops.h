@@ -170,6 +170,13 @@ void FirstPreview(benchmark::State& state) {
 void WholeDevelop(benchmark::State& state) {
     TheWindow().Run(state, MODE_OUTPUT_16, [] { Forget(TheWindow()); });
 }
+// High ISO makes a smaller picture.
+void WholeDevelopAtISO(benchmark::State& state) {
+    EngineUser& user = *TheWindow().m_pUser;
+    user.SetISO(static_cast<float>(state.range()));
+    WholeDevelop(state);
+    user.SetISO(100);
+}
 void WholeDevelopAfterPreviews(benchmark::State& state) {
     TheWindow().Run(state, MODE_OUTPUT_16, [&] {
         TheWindow().Develop(state, MODE_PREVIEW);
@@ -196,6 +203,7 @@ MEASUREMENT(MeasureFirst, AUTO);
 MEASUREMENT(MeasureFirst, GRAY_BALANCE);
 BENCHMARK(FirstPreview)->Unit(benchmark::kMillisecond)->UseManualTime();
 BENCHMARK(WholeDevelop)->Unit(benchmark::kMillisecond)->UseManualTime();
+BENCHMARK(WholeDevelopAtISO)->Arg(800)->Arg(6400)->Unit(benchmark::kMillisecond)->UseManualTime();
 BENCHMARK(WholeDevelopAfterPreviews)->Unit(benchmark::kMillisecond)->UseManualTime();
 
 }  // namespace
