@@ -108,14 +108,15 @@ void Run(FIPERequestZt7PreprocessStage& r) {
     Fill(r.m_pRtnxMap, [&](FPixelClass16SMono& p, int x, int y) { p = static_cast<int16_t>(x % 50 + y % 30); });
 }
 
-// The mean of k x k pixels, in the first corner of the active area, and nothing around it.
+// The mean of k x k pixels, in the first corner of the active area, and nothing around it. The map becomes `size`.
 template <class Pixel>
-void Bin(FPixmapTemplate<Pixel>* map, const FRect& active, int k) {
+void Bin(FPixmapTemplate<Pixel>* map, const FRect& active, int k, const FSize& size) {
     using Sample = typename Pixel::Sample;
     constexpr int kSamples = sizeof(Pixel) / sizeof(Sample);
     const auto* bytes = reinterpret_cast<const unsigned char*>(map->GetBuffer());
     std::vector<unsigned char> copy(bytes, bytes + map->GetBytes());
     const FPixmapTemplate<Pixel> before(copy.data(), map->GetCols(), map->GetRows(), map->GetBytesPerLine());
+    *map = {map->GetBuffer(), size.GetCols(), size.GetRows()};
     std::memset(static_cast<void*>(map->GetBuffer()), 0, map->GetBytes());
     for (int y = 0; y < active.GetRows() / k; ++y) {
         for (int x = 0; x < active.GetCols() / k; ++x) {
@@ -137,11 +138,13 @@ void Run(FIPERequestZt7StageAutoParam& r) {
     const int k = static_cast<int>(r.m_uiBinning);
     if (k < 2) return;
     const FRect active = r.m_Geometry.OnWorkGrid(r.m_Geometry.m_rcActive);
-    Bin(r.m_pPreprocessImage, active, k);
-    Bin(r.m_pPreprocessedBlue, r.m_Geometry.m_rcActive, k);
-    Bin(r.m_pSatMap, active, k);
-    Bin(r.m_pGhostMap, active, k);
-    Bin(r.m_pRtnxMap, active, k);
+    const FSize size = r.m_Geometry.m_szPreprocessed;
+    const int scale = r.m_Geometry.m_iWorkScale;
+    Bin(r.m_pPreprocessImage, active, k, size);
+    Bin(r.m_pPreprocessedBlue, r.m_Geometry.m_rcActive, k, FSize(scale * size.GetCols(), scale * size.GetRows()));
+    Bin(r.m_pSatMap, active, k, size);
+    Bin(r.m_pGhostMap, active, k, size);
+    Bin(r.m_pRtnxMap, active, k, size);
 }
 
 void Run(FIPERequestZt7Stage1& r) {

@@ -148,8 +148,10 @@ public:
     FPixmapTemplate<FPixelClass8Mono>* m_pSatMap = nullptr;
     FPixmapTemplate<FPixelClass8Mono>* m_pGhostMap = nullptr;
     FPixmapTemplate<FPixelClass16SMono>* m_pRtnxMap = nullptr;
-    uint32_t m_uiBinning = 0;  // 2 to 4: bin all five in place by that; else m_Geometry tells whether they are binned
-    bool m_bMeasure = false;   // fill the results
+    // 2 to 4: bin all five by that where they lie. They come with the size of the raw frame and are left with that of
+    // m_Geometry.m_szPreprocessed. Otherwise m_Geometry tells whether they are binned.
+    uint32_t m_uiBinning = 0;
+    bool m_bMeasure = false;  // fill the results
 
     AutoAdjustValues m_Result;  // out
 };
@@ -157,7 +159,7 @@ public:
 class FIPERequestZt7Stage1 : public FIPERequestOf<FIPERequest::Stage1> {
 public:
     const FPixmapTemplate<FPixelClassFlt32RGB>* m_pPreprocessImage = nullptr;
-    const FPixmapTemplate<FPixelClass8Mono>* m_pGhostMap = nullptr;  // of the whole work grid; null when there is none
+    const FPixmapTemplate<FPixelClass8Mono>* m_pGhostMap = nullptr;  // of the whole preprocessed picture, or null
     FPixmapTemplate<FPixelClassFlt32RGB>* m_pStage1OutImage = nullptr;
     float m_fScale = 1;  // of a small copy that is only measured
 };
@@ -165,7 +167,7 @@ public:
 class FIPERequestZt7Stage2 : public FIPERequestOf<FIPERequest::Stage2> {
 public:
     const FPixmapTemplate<FPixelClassFlt32RGB>* m_pStage1Processed = nullptr;
-    const FPixmapTemplate<FPixelClass8Mono>* m_pDREMap = nullptr;  // of the whole work grid; second engine only
+    const FPixmapTemplate<FPixelClass8Mono>* m_pDREMap = nullptr;  // the same; second engine only
     FPixmapTemplate<FPixelClassFlt32RGB>* m_pStage2OutImage = nullptr;
 };
 
@@ -225,7 +227,7 @@ public:
 class FIPERequestZt7StageQuickDis : public FIPERequestOf<FIPERequest::StageQuickDis>, public FinishingLUTs {
 public:
     const FPixmapTemplate<FPixelClassFlt32RGB>* m_pInImage = nullptr;
-    const FPixmapTemplate<FPixelClass8Mono>* m_pGhostMap = nullptr;  // of the whole work grid; null when there is none
+    const FPixmapTemplate<FPixelClass8Mono>* m_pGhostMap = nullptr;  // of the whole preprocessed picture, or null
     FPixmap* m_pOutImage = nullptr;
 };
 

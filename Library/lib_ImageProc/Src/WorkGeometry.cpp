@@ -93,6 +93,7 @@ void WorkGeometry::TakeAreas(const FIPManagerRequest& request, const RequestSett
     m_rcActive = GetRectFromCamfile("ActiveImageArea", calibration);
     m_iWorkScale = settings.IsLow() ? 1 : 2;
     m_szWork = FSize(keep.GetRight() / m_iWorkScale, keep.GetBottom() / m_iWorkScale);
+    m_szPreprocessed = m_szWork;
     m_rcKeep = FRect(0, 0, m_szWork.GetCols() * m_iWorkScale, m_szWork.GetRows() * m_iWorkScale);
 
     const FSize largest = settings.m_bOtherFrame ? profile.workFrameOther : profile.workFrame;
@@ -157,6 +158,10 @@ void WorkGeometry::ReduceForISO(const FIPManagerRequest& request, const RequestS
     if (m_uiISOReduction == 0) return;
 
     int factor = static_cast<int>(m_uiISOReduction);
+    const FRect active = OnWorkGrid(m_rcActive);
+    m_szPreprocessed =
+        WithSurroundings({active.GetLeft(), active.GetTop(), active.GetLeft() + active.GetCols() / factor,
+                          active.GetTop() + active.GetRows() / factor});
     if (WritesOutput(settings)) {
         m_szOutput = FSize(std::max(m_szOutput.GetCols() / factor, 1), std::max(m_szOutput.GetRows() / factor, 1));
     } else if (settings.m_uiKind == MODE_DEVELOP || settings.m_uiKind == MODE_DEVELOP_12) {
@@ -164,6 +169,15 @@ void WorkGeometry::ReduceForISO(const FIPManagerRequest& request, const RequestS
         bool beyond = m_szOutput.GetCols() > limit.GetCols() || m_szOutput.GetRows() > limit.GetRows();
         if (beyond && !Whole(limit).IsEmpty()) m_szOutput = limit;
     }
+}
+
+FSize WorkGeometry::WithSurroundings(const FRect& picture) const {
+    // Stage 1 has means that run along rows and columns, in a copy of half the size too: there they carry the last bit
+    // over 141 pixels. The windows of all filters together add less than 35.
+    constexpr int kReach = 2 * (141 + 35);
+    constexpr int kGrid = 16;  // smaller copies have the same pixels as those of the whole frame
+    auto size = [](int end, int frame) { return std::min((end + kReach + kGrid - 1) / kGrid * kGrid, frame); };
+    return {size(picture.GetRight(), m_szWork.GetCols()), size(picture.GetBottom(), m_szWork.GetRows())};
 }
 
 void WorkGeometry::ChooseImage(const FIPManagerRequest& request, const RequestSettings& settings) {
@@ -200,6 +214,10 @@ void WorkGeometry::ChooseWindow(const FIPManagerRequest& request, const RequestS
     if (settings.m_bZoom) window = CalculateRectSizeAtZoom(*request.m_pParameterSet, settings.m_uiRotate);
 
     const int s = m_iWorkScale;
+    if (settings.IsWhole()) {
+        m_szReduced = m_szPreprocessed;
+        m_szSharpL = FSize(s * m_szPreprocessed.GetCols(), s * m_szPreprocessed.GetRows());
+    }
     m_rcHalfWindow = FRect(window.GetLeft() / s, window.GetTop() / s, (window.GetRight() + s - 1) / s,
                            (window.GetBottom() + s - 1) / s);
     m_rcWindow = FRect(s * m_rcHalfWindow.GetLeft(), s * m_rcHalfWindow.GetTop(), s * m_rcHalfWindow.GetRight(),

@@ -24,6 +24,9 @@ struct WorkGeometry {
     FRect m_rcActive;      // the picture in it
     int m_iWorkScale = 2;  // blue pixels in one of the work grid, each way
     FSize m_szWork;        // of the raw frame on the work grid
+    // The same of the preprocessed pictures, which start where it does. At high ISO they show a smaller picture, in the
+    // first corner of the active area, and end as soon as no filter would read on.
+    FSize m_szPreprocessed;
 
     // Of the frame that the stages develop, on the work grid; a preview has a smaller one.
     FRect m_rcReducedKeep;
@@ -67,6 +70,7 @@ private:
     void TakeAreas(const FIPManagerRequest& request, const RequestSettings& settings, const FCamdata& calibration);
     void ChooseFrame(const FIPManagerRequest& request, const RequestSettings& settings);
     void ReduceForISO(const FIPManagerRequest& request, const RequestSettings& settings, const FCamdata& calibration);
+    FSize WithSurroundings(const FRect& picture) const;
     void ChooseImage(const FIPManagerRequest& request, const RequestSettings& settings);
     void ChooseParts(const FIPManagerRequest& request, const RequestSettings& settings);
     void ChooseWindow(const FIPManagerRequest& request, const RequestSettings& settings);

@@ -95,6 +95,12 @@ void stSurfacePointer::SetImage(const FUnicodeStr& label, FICacheObject* image) 
     }
 }
 
+void stSurfacePointer::SetSize(const stSurfaceObject& key) {
+    for (stSurfaceObject& object : m_aObjects) {
+        if (object.m_usLabel == key.m_usLabel) object.m_uiColumns = key.m_uiColumns, object.m_uiRows = key.m_uiRows;
+    }
+}
+
 void stSurfacePointer::ForgetImage(const FICacheObject* image) {
     for (stSurfaceObject& object : m_aObjects) {
         if (object.m_pImage == image) object.m_pImage = nullptr;

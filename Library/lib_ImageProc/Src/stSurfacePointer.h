@@ -59,6 +59,7 @@ public:
     bool IsOnSurface(const stSurfaceObject& key);  // a hit takes a reference
     // Says which record lies over an object now; null when it is let go.
     void SetImage(const FUnicodeStr& label, FICacheObject* image);
+    void SetSize(const stSurfaceObject& key);  // of the object with that label; it keeps its memory
     void ForgetImage(const FICacheObject* image);
     void ForgetImages();
 

@@ -6,6 +6,7 @@
 #include "Library/lib_PixelProc2/Src/CalculateAutoAdjustSettings/AutoAdjustMeasurement.h"
 #include "Library/lib_PixelProc2/Src/CameraData/CamfileAccess.h"
 #include "Library/lib_PixelProc2/Src/Filters/ResizeImage.h"
+#include "Library/lib_PixelProc2/Src/Pixmaps/Parts.h"
 #include "Library/lib_PixelProc2/Src/Preprocess/Binning.h"
 #include "Library/lib_PixelProc2/Src/Preprocess/PreprocessWindow.h"
 #include "Library/lib_Threading/Src/FHiResTimer.h"
@@ -19,9 +20,7 @@ constexpr char kNoMemory[] = "priProcessZt7AutoMode(): No memory\n";
 class Measurement {
 public:
     explicit Measurement(FIPERequestZt7StageAutoParam& request)
-        : m_Request(request),
-          m_szFrame(request.m_pPreprocessImage->GetCols(), request.m_pPreprocessImage->GetRows()),
-          m_Scratch(request.m_Scratch) {
+        : m_Request(request), m_szFrame(request.m_Geometry.m_szWork), m_Scratch(request.m_Scratch) {
         const int factor = GetISOFromCamfile("CaptureISO", *request.m_pCambData) <= 400 ? 6 : 4;
         m_szSmall = FSize(std::max(m_szFrame.GetCols() / factor, 1), std::max(m_szFrame.GetRows() / factor, 1));
     }
@@ -70,13 +69,19 @@ private:
     FPixmapTemplate<Pixel> Carve() {
         return m_Scratch.CarveMap<Pixel>(m_szSmall.GetCols(), m_szSmall.GetRows(), kNoMemory);
     }
+    // Always the whole frame, though at high ISO the source ends earlier: means run farther in a small copy.
     template <class Pixel>
     FPixmapTemplate<Pixel> Shrink(const FPixmapTemplate<Pixel>& source) {
         constexpr unsigned int kTaps = 2;
+        const FSize& there = m_Request.m_Geometry.m_szPreprocessed;
+        const FSize size(there.GetCols() * m_szSmall.GetCols() / m_szFrame.GetCols(),
+                         there.GetRows() * m_szSmall.GetRows() / m_szFrame.GetRows());
         auto small = Carve<Pixel>();
+        auto filled = PartOf(small, Whole(size));
         std::vector<unsigned char> tables(
-            GetResizeScratchSize({source.GetCols(), source.GetRows()}, m_szSmall, true, kTaps));
-        ResizeImage(&small, &source, true, RESIZE_LINEAR, kTaps, tables.data(), tables.size());
+            GetResizeScratchSize({source.GetCols(), source.GetRows()}, size, true, kTaps));
+        ResizeImage(&filled, &source, true, RESIZE_LINEAR, kTaps, tables.data(), tables.size());
+        if (size != m_szSmall) RepeatEdge(small, Whole(size));
         return small;
     }
 
@@ -130,23 +135,31 @@ private:
     Scratch m_Scratch;
 };
 
-// In place. Around what has become of the picture its edge goes on, or the filters to come would drag darkness in.
+// The smaller pictures lie where the whole frames did. Around what they show its edge goes on, or the filters to come
+// would drag darkness in.
 void BinPreprocessed(FIPERequestZt7StageAutoParam& request) {
     const WorkGeometry& geometry = request.m_Geometry;
     const Binning binning = GetBinning(static_cast<int>(request.m_uiBinning), geometry.OnWorkGrid(geometry.m_rcActive),
                                        geometry.m_szWork, *request.m_pProfile);
-    auto bin = [&](auto& picture, const Binning& own) {
-        DoBinning(picture, own, request.m_Scratch);
+    auto bin = [&](auto& picture, int scale) {
+        const Binning own = binning * scale;
+        const auto cols = static_cast<uint32_t>(scale * geometry.m_szPreprocessed.GetCols());
+        const auto rows = static_cast<uint32_t>(scale * geometry.m_szPreprocessed.GetRows());
+        const auto frame = picture;
+        uint32_t headerSize, bytesPerLine;
+        GetFPixmapSizes(frame.GetPixelType(), cols, rows, headerSize, bytesPerLine);
+        picture = {frame.GetBuffer(), static_cast<int>(cols), static_cast<int>(rows), static_cast<int>(bytesPerLine)};
+        DoBinning(frame, own, picture, request.m_Scratch);
         const FRect& active = own.activeArea;
         ExpandBorders(picture,
                       FRect(active.GetLeft(), active.GetTop(), active.GetLeft() + active.GetCols() / own.factor,
                             active.GetTop() + active.GetRows() / own.factor));
     };
-    bin(*request.m_pPreprocessImage, binning);
-    bin(*request.m_pPreprocessedBlue, binning * geometry.m_iWorkScale);  // has the grid of the sensor
-    bin(*request.m_pSatMap, binning);
-    bin(*request.m_pGhostMap, binning);
-    bin(*request.m_pRtnxMap, binning);
+    bin(*request.m_pPreprocessImage, 1);
+    bin(*request.m_pPreprocessedBlue, geometry.m_iWorkScale);  // has the grid of the sensor
+    bin(*request.m_pSatMap, 1);
+    bin(*request.m_pGhostMap, 1);
+    bin(*request.m_pRtnxMap, 1);
 }
 
 }  // namespace

@@ -30,7 +30,7 @@ static FPixelProc2::LensDetails LensOf(const tagAdjustmentParameters& record) {
 // first corner of its area.
 static FRect InPreprocessed(const WorkGeometry& geometry) {
     const int reduction = static_cast<int>(geometry.m_uiISOReduction);
-    if (reduction < 2) return {};
+    if (reduction < 2) return Whole(geometry.m_szWork);
     const FRect active = geometry.OnWorkGrid(geometry.m_rcActive), &shown = geometry.m_rcReducedActive;
     auto place = [](int first, int size, int shownFirst, int shownSize, int frame) {
         const double scale = static_cast<double>(size) / shownSize;

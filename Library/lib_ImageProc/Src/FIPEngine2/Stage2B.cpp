@@ -49,9 +49,11 @@ Zt7Stage2BProcParams Stage2BRecordOf(const FIPERequest& request, bool onGPU) {
 
 static FPixelProc2::AutoAdjustParams AutoAdjustOf(const FIPERequestZt7Stage2B& request) {
     const FCamdata& data = *request.m_pCambData;
-    const FRect& frame = request.m_Geometry.m_rcKeep;
-    const double widthRatio = static_cast<double>(request.m_pStage2BOutImage->GetCols()) / frame.GetCols();
-    const double heightRatio = static_cast<double>(request.m_pStage2BOutImage->GetRows()) / frame.GetRows();
+    const WorkGeometry& geometry = request.m_Geometry;
+    const FRect& frame = geometry.m_rcKeep;
+    const FRect& developed = request.m_Settings.m_bReducedImageProc ? geometry.m_rcReducedKeep : frame;
+    const double widthRatio = static_cast<double>(developed.GetCols()) / frame.GetCols();
+    const double heightRatio = static_cast<double>(developed.GetRows()) / frame.GetRows();
     return SetUpAutoAdjustParamsZt6(data, GetFloatFromCamfile("CaptureShutter", data), widthRatio, heightRatio,
                                     request.m_Settings.m_uiCameraType, *request.m_pProfile);
 }

@@ -48,8 +48,8 @@ void SetGeometry(const FIPERequest& request, Zt7Stage3ProcParams& params) {
     params.rActiveImage = PictureOf(settings, geometry);
     params.m_szOutSize = geometry.IsEnlarged() ? SizeOf(geometry.m_rcCut) : geometry.m_szOutput;
     params.m_szExpectedImageSize = turned ? Swapped(params.m_szOutSize) : params.m_szOutSize;
-    params.m_dScaleX = static_cast<double>(geometry.m_szSharpL.GetCols()) / geometry.m_rcKeep.GetCols();
-    params.m_dScaleY = static_cast<double>(geometry.m_szSharpL.GetRows()) / geometry.m_rcKeep.GetRows();
+    params.m_dScaleX = static_cast<double>(params.m_rcImageArea.GetCols()) / geometry.m_rcKeep.GetCols();
+    params.m_dScaleY = static_cast<double>(params.m_rcImageArea.GetRows()) / geometry.m_rcKeep.GetRows();
 }
 
 // The number at the end of the text that identifies the picture; 0 without one.

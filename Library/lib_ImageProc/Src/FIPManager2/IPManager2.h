@@ -114,6 +114,7 @@ private:
 
     // Stages/, a file each: a start handler posts one request, its wait handler takes the results over.
     bool HasToBin() const;  // the preprocessed pictures are new, and high ISO makes them smaller
+    void SetWholeFrames();  // gives them the size of the raw frame, which they have before that
     void KeepPreprocessed();
     void TakePreprocessed();
     void TakeComposed(const ComposedCapture& capture);

@@ -7,7 +7,7 @@
 
 namespace {
 
-enum class ESize { Work, Blue, Reduced, SharpL, Cut, QuickDisplay, Delivered };
+enum class ESize { Work, Blue, Preprocessed, PreprocessedBlue, Reduced, SharpL, Cut, QuickDisplay, Delivered };
 
 struct ImagePlace {
     EImage image;
@@ -29,17 +29,17 @@ constexpr ImagePlace kPlaces[] = {
     {EImage::ComposedRtnx, 3, FPixmap::SMono16, ESize::Work},
     {EImage::ScaleMap, 5, FPixmap::Flt32Mono, ESize::Work},
     {EImage::ScaleMapBlue, 1, FPixmap::Flt32Mono, ESize::Blue},
-    {EImage::PreprocessOut, 1, FPixmap::Flt32RGB, ESize::Work},
-    {EImage::PreprocessBlue, 0, FPixmap::Flt32Mono, ESize::Blue},
-    {EImage::PreprocessSatMap, 4, FPixmap::Mono8, ESize::Work},
-    {EImage::PreprocessGhostMap, 4, FPixmap::Mono8, ESize::Work},
-    {EImage::PreprocessRtnx, 3, FPixmap::SMono16, ESize::Work},
+    {EImage::PreprocessOut, 1, FPixmap::Flt32RGB, ESize::Preprocessed},
+    {EImage::PreprocessBlue, 0, FPixmap::Flt32Mono, ESize::PreprocessedBlue},
+    {EImage::PreprocessSatMap, 4, FPixmap::Mono8, ESize::Preprocessed},
+    {EImage::PreprocessGhostMap, 4, FPixmap::Mono8, ESize::Preprocessed},
+    {EImage::PreprocessRtnx, 3, FPixmap::SMono16, ESize::Preprocessed},
     {EImage::Stage1Input, 1, FPixmap::Flt32RGB, ESize::Reduced},
     {EImage::Stage1Rtnx, 3, FPixmap::SMono16, ESize::Reduced},
     {EImage::Stage2BBlue, 0, FPixmap::Flt32Mono, ESize::SharpL},
     {EImage::Stage2BSatMap, 4, FPixmap::Mono8, ESize::Reduced},
     {EImage::QuickDisIn, 3, FPixmap::Flt32RGB, ESize::QuickDisplay},
-    {EImage::QuickDisMap, 3, FPixmap::Mono8, ESize::Work},
+    {EImage::QuickDisMap, 3, FPixmap::Mono8, ESize::Preprocessed},
     {EImage::QuickDisOut, 3, FPixmap::RGB24, ESize::Delivered},
     {EImage::Stage1Out, 1, FPixmap::Flt32RGB, ESize::Reduced},
     {EImage::Stage2Out, 2, FPixmap::Flt32RGB, ESize::Reduced},
@@ -60,6 +60,11 @@ void SetImagePlaces(const RequestSettings& settings, const WorkGeometry& geometr
                 return geometry.m_szWork;
             case ESize::Blue:
                 return SizeOf(geometry.m_rcKeep);
+            case ESize::Preprocessed:
+                return geometry.m_szPreprocessed;
+            case ESize::PreprocessedBlue:
+                return FSize(geometry.m_iWorkScale * geometry.m_szPreprocessed.GetCols(),
+                             geometry.m_iWorkScale * geometry.m_szPreprocessed.GetRows());
             case ESize::Reduced:
                 return geometry.m_szReduced;
             case ESize::SharpL:

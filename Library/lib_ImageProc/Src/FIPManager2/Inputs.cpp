@@ -27,7 +27,8 @@ EImage IPManager2::InputOf(EImage input) const { return m_Settings.IsWhole() ? P
 
 // The picture in a preprocessed frame. High ISO leaves a smaller one, in the first corner of the active area.
 static FRect PictureIn(const FPixmap& frame, const WorkGeometry& geometry) {
-    const int scale = geometry.m_rcKeep.GetCols() / frame.GetCols();  // blue has a finer grid than the others
+    // Blue has a finer grid than the others.
+    const int scale = geometry.m_iWorkScale * geometry.m_szPreprocessed.GetCols() / frame.GetCols();
     const int f = std::max(static_cast<int>(geometry.m_uiISOReduction), 1);
     const FRect& active = geometry.m_rcActive;
     return {active.GetLeft() / scale, active.GetTop() / scale, (active.GetLeft() + active.GetCols() / f) / scale,

@@ -319,6 +319,16 @@ void PictureStore::Rework(EImage image) {
     m_aOutputs.push_back(image);
 }
 
+void PictureStore::TakeNewSize(EImage number) {
+    Intermediate& image = m_Images[number];
+    const FPixmap& map = *RecordOf(number).m_pPixmap;
+    const FSize size(map.GetCols(), map.GetRows());
+    ReleaseObject(image.m_pObj);
+    image.m_szImage = size;
+    SurfaceOf(number).SetSize(KeyOf(image));
+    Restore(number);
+}
+
 MEM_INFO PictureStore::Lend(uint32_t number, const char* label, uint64_t bytes) {
     stSurfacePointer& surface = m_aWorkSurfaces[number];
     if (!surface.HaveSpace(bytes)) return {};

@@ -70,6 +70,7 @@ public:
     void UseUp(EImage image);  // the same without a copy
     // The stage in preparation changes a finished picture: it is what it is called once the stage has finished.
     void Rework(EImage image);
+    void TakeNewSize(EImage image);  // of one that a finished stage has made smaller where it lies
 
     // Work memory for the stage in preparation, not cleared; empty when there is no room.
     MEM_INFO Lend(uint32_t surface, const char* label, uint64_t bytes);

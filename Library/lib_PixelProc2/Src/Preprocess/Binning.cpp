@@ -44,7 +44,8 @@ struct Blocks {
 };
 
 template <class Pixel>
-Pixel MeanOf(const FPixmapTemplate<Pixel>& picture, int left, int right, int top, int bottom) {
+[[gnu::always_inline]] inline Pixel MeanOf(const FPixmapTemplate<Pixel>& picture, int left, int right, int top,
+                                           int bottom) {
     using Sample = typename Pixel::Sample;
     constexpr bool kWhole = std::is_integral_v<Sample>;
     constexpr int kSamples = sizeof(Pixel) / sizeof(Sample);
@@ -63,10 +64,24 @@ Pixel MeanOf(const FPixmapTemplate<Pixel>& picture, int left, int right, int top
     return mean;
 }
 
+// A row of means. Nearly all blocks are whole: their loops have a length that the compiler knows.
+template <int factor, class Pixel>
+void WriteMeans(const FPixmapTemplate<Pixel>& picture, const Blocks& across, int top, int bottom, Pixel* means) {
+    for (int x = 0; x < across.count; ++x) {
+        const int left = across.First(x), right = across.End(x);
+        if (right - left == factor && bottom - top == factor) {
+            means[x] = MeanOf(picture, left, left + factor, top, top + factor);
+        } else {
+            means[x] = left < right && top < bottom ? MeanOf(picture, left, right, top, bottom) : Pixel{};
+        }
+    }
+}
+
 }  // namespace
 
 template <class Pixel>
-void DoBinning(const FPixmapTemplate<Pixel>& picture, const Binning& binning, MEM_INFO& memory) {
+void DoBinning(const FPixmapTemplate<Pixel>& picture, const Binning& binning, const FPixmapTemplate<Pixel>& target,
+               MEM_INFO& memory) {
     const FRect &active = binning.activeArea, &counted = binning.countedArea;
     const int cols = picture.GetCols(), rows = picture.GetRows();
     if (binning.factor < 2 || active.GetLeft() < 0 || active.GetLeft() >= cols || active.GetTop() < 0 ||
@@ -77,28 +92,29 @@ void DoBinning(const FPixmapTemplate<Pixel>& picture, const Binning& binning, ME
     const Blocks down(rows, binning.factor, active.GetTop(), counted.GetTop(), counted.GetBottom());
     Scratch scratch(memory);
     const auto means = scratch.CarveMap<Pixel>(across.count, down.count, "DoBinning(): No memory\n");
+    const auto writeMeans = binning.factor == 2   ? WriteMeans<2, Pixel>
+                            : binning.factor == 3 ? WriteMeans<3, Pixel>
+                                                  : WriteMeans<4, Pixel>;
     ForRowBands(static_cast<uint32_t>(down.count), NumSysCores(), [&](int first, int last) {
-        for (int y = first; y <= last; ++y) {
-            const int top = down.First(y), bottom = down.End(y);
-            Pixel* mean = means.GetRowPtr(y);
-            for (int x = 0; x < across.count; ++x) {
-                const int left = across.First(x), right = across.End(x);
-                mean[x] = left < right && top < bottom ? MeanOf(picture, left, right, top, bottom) : Pixel{};
-            }
-        }
+        for (int y = first; y <= last; ++y) writeMeans(picture, across, down.First(y), down.End(y), means.GetRowPtr(y));
     });
     const int left = across.start < 0, top = down.start < 0;  // the first whole blocks
-    ForRowBands(static_cast<uint32_t>(rows), NumSysCores(), [&](int first, int last) {
+    const int end = std::min(across.count, target.GetCols() - across.target);
+    ForRowBands(static_cast<uint32_t>(target.GetRows()), NumSysCores(), [&](int first, int last) {
         for (int y = first; y <= last; ++y) {
-            Pixel* row = picture.GetRowPtr(y);
-            std::fill_n(row, cols, Pixel{});
+            Pixel* row = target.GetRowPtr(y);
+            std::fill_n(row, target.GetCols(), Pixel{});
             const int block = y - down.target;
-            if (block < top || block >= down.count) continue;
-            std::copy(means.GetRowPtr(block) + left, means.GetRowPtr(block) + across.count, row + across.target + left);
+            if (block < top || block >= down.count || end <= left) continue;
+            std::copy(means.GetRowPtr(block) + left, means.GetRowPtr(block) + end, row + across.target + left);
         }
     });
 }
-template void DoBinning(const FPixmapTemplate<FPixelClassFlt32RGB>&, const Binning&, MEM_INFO&);
-template void DoBinning(const FPixmapTemplate<FPixelClassFlt32Mono>&, const Binning&, MEM_INFO&);
-template void DoBinning(const FPixmapTemplate<FPixelClass8Mono>&, const Binning&, MEM_INFO&);
-template void DoBinning(const FPixmapTemplate<FPixelClass16SMono>&, const Binning&, MEM_INFO&);
+template void DoBinning(const FPixmapTemplate<FPixelClassFlt32RGB>&, const Binning&,
+                        const FPixmapTemplate<FPixelClassFlt32RGB>&, MEM_INFO&);
+template void DoBinning(const FPixmapTemplate<FPixelClassFlt32Mono>&, const Binning&,
+                        const FPixmapTemplate<FPixelClassFlt32Mono>&, MEM_INFO&);
+template void DoBinning(const FPixmapTemplate<FPixelClass8Mono>&, const Binning&,
+                        const FPixmapTemplate<FPixelClass8Mono>&, MEM_INFO&);
+template void DoBinning(const FPixmapTemplate<FPixelClass16SMono>&, const Binning&,
+                        const FPixmapTemplate<FPixelClass16SMono>&, MEM_INFO&);

@@ -18,8 +18,10 @@ struct Binning {
 // Of a frame whose active area this is, in pixels of the work grid.
 Binning GetBinning(int factor, const FRect& activeArea, FSize frame, const SensorProfile& profile);
 
-// In place; the picture keeps its size and is 0 around what has become of it. Whole numbers are rounded.
+// The target may be the picture itself or a smaller map over its pixels: it begins where the picture does, and is 0
+// around what has become of it. Whole numbers are rounded.
 //
 // Takes up to a quarter of the picture's size in memory.
 template <class Pixel>
-void DoBinning(const FPixmapTemplate<Pixel>& picture, const Binning& binning, MEM_INFO& memory);
+void DoBinning(const FPixmapTemplate<Pixel>& picture, const Binning& binning, const FPixmapTemplate<Pixel>& target,
+               MEM_INFO& memory);

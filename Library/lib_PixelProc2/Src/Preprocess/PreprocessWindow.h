@@ -5,13 +5,13 @@
 #include "Library/lib_PixelProc2/Src/Pixmaps/FPixmap.h"
 #include "Library/lib_Util/Src/FRect.h"
 
-// Cutting reduced frames and windows out of the preprocessed picture. Rectangles must lie inside both maps.
+// Cutting reduced frames and windows out of the preprocessed picture.
 
-// Copies a window of a picture into a map of its size.
+// Copies a window of a picture into a map of its size. Right of the picture and below it its edge is repeated.
 template <class Pixel>
 void DetectWindowArea(const FPixmapTemplate<Pixel>& whole, const FRect& window, FPixmapTemplate<Pixel>& target);
 
-// Overwrites the sensor's dark border with the edge of the picture, so that filters see none.
+// Overwrites the sensor's dark border with the edge of the picture, so that filters see none. `active` lies in the map.
 template <class Pixel>
 void ExpandBorders(FPixmapTemplate<Pixel>& map, const FRect& active);
 

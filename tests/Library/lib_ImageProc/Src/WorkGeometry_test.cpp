@@ -152,11 +152,16 @@ TEST(WorkGeometry, MakesOutputsOfHighISOSmaller) {
         float iso;
         uint32_t reduction;
         FSize output;
+        FSize preprocessed;
     } const cases[] = {
-        {37, MODE_OUTPUT_16, 799.9f, 0, {5424, 3616}}, {37, MODE_OUTPUT_16, 800, 2, {2712, 1808}},
-        {37, MODE_OUTPUT_16, 1600, 3, {1808, 1205}},   {37, MODE_OUTPUT_16, 6400, 4, {1356, 904}},
-        {37, MODE_DEVELOP, 800, 2, {2712, 1808}},      {37, MODE_PREVIEW, 800, 2, {2712, 1808}},
-        {35, MODE_OUTPUT_16, 6400, 0, {5424, 3616}},   {39, MODE_NEXT_STRIP, 6400, 4, {1548, 1032}},
+        {37, MODE_OUTPUT_16, 799.9f, 0, {5424, 3616}, {2944, 1888}},
+        {37, MODE_OUTPUT_16, 800, 2, {2712, 1808}, {1824, 1296}},
+        {37, MODE_OUTPUT_16, 1600, 3, {1808, 1205}, {1376, 1008}},
+        {37, MODE_OUTPUT_16, 6400, 4, {1356, 904}, {1152, 848}},
+        {37, MODE_DEVELOP, 800, 2, {2712, 1808}, {1824, 1296}},
+        {37, MODE_PREVIEW, 800, 2, {2712, 1808}, {1824, 1296}},
+        {35, MODE_OUTPUT_16, 6400, 0, {5424, 3616}, {2944, 1836}},
+        {39, MODE_NEXT_STRIP, 6400, 4, {1548, 1032}, {1248, 960}},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(testing::Message() << "format " << c.dataFormat << ", kind " << c.kind << ", ISO " << c.iso);
@@ -165,6 +170,7 @@ TEST(WorkGeometry, MakesOutputsOfHighISOSmaller) {
         ASSERT_EQ(s.Take(), 0u);
         EXPECT_EQ(s.geometry.m_uiISOReduction, c.reduction);
         EXPECT_EQ(s.geometry.m_szOutput, c.output);
+        EXPECT_EQ(s.geometry.m_szPreprocessed, c.preprocessed);
         s.record.uiOption84 = 1;
         ASSERT_EQ(s.Take(), 0u);
         EXPECT_EQ(s.geometry.m_uiISOReduction, 0u);

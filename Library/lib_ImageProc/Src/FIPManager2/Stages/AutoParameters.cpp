@@ -13,6 +13,7 @@ bool IPManager2::MeasuresFirst() const {
 void IPManager2::priStageAutoProcessZt7() {
     if (!StartStage(30)) return;
     const bool binsComposition = m_bComposed && HasToBin();
+    if (binsComposition) SetWholeFrames();
     for (size_t i = 0; i < std::size(kPreprocessed); ++i) {
         const EImage image = kPreprocessed[i];
         if (!(binsComposition ? m_Pictures.RestoreAs(image, kComposed[i]) : m_Pictures.Restore(image))) {
@@ -56,6 +57,9 @@ void IPManager2::priWaitStageAutoProcessZt7() {
         TakeMeasured(stage.m_Result);
     }
     FinishStage(m_bGPUProcessing ? STATE_GPU_COMBINE : STATE_STAGE1, "priWaitStageAutoProcessZt7");
-    if (HasToBin()) KeepPreprocessed();
+    if (HasToBin()) {
+        for (EImage image : kPreprocessed) m_Pictures.TakeNewSize(image);
+        KeepPreprocessed();
+    }
     if (MeasuresFirst() && !m_pCurrentRequest->m_pOutput) m_pCurrentRequest->m_Status.m_uiState = FAsync::Complete;
 }

@@ -5,6 +5,7 @@
 void IPManager2::priStagePreprocessZt7() {
     if (!StartStage(2)) return;
     if (!m_bStagePrepared) {
+        SetWholeFrames();
         for (EImage image : kPreprocessed) {
             if (!m_Pictures.Carve(image)) {
                 throw StageFailure{ERROR_MEMORY, "IPManager2::priStagePreprocessZt7:Cache allocation failed."};
@@ -33,6 +34,13 @@ void IPManager2::priStagePreprocessZt7() {
 
 bool IPManager2::HasToBin() const {
     return m_Geometry.m_uiISOReduction > 1 && !m_Pictures[EImage::PreprocessOut].m_bFound;
+}
+
+void IPManager2::SetWholeFrames() {
+    for (EImage image : kPreprocessed) {
+        m_Pictures[image].m_szImage =
+            image == EImage::PreprocessBlue ? SizeOf(m_Geometry.m_rcKeep) : m_Geometry.m_szWork;
+    }
 }
 
 void IPManager2::KeepPreprocessed() {

@@ -128,6 +128,20 @@ TEST_P(Store, TrustsNoPictureThatAStageHasNotFinishedChanging) {
     EXPECT_EQ(Look(EImage::Stage1Input), 0);
 }
 
+TEST_P(Store, FindsAPictureThatAStageHasMadeSmaller) {
+    store[EImage::Stage1Input].m_szImage = FSize(12, 10);
+    ASSERT_TRUE(store.Carve(EImage::Stage1Input));
+    auto& map = *store.MapOf<FPixelClassFlt32RGB>(EImage::Stage1Input);
+    map = {map.GetBuffer(), 9, 7};
+    Fill(EImage::Stage1Input, 5);
+    store.FinishStage();
+    store.TakeNewSize(EImage::Stage1Input);
+    BeginNext();
+    EXPECT_TRUE(store[EImage::Stage1Input].m_bFound);
+    store.MoveOff(EImage::Stage1Input);
+    EXPECT_EQ(Look(EImage::Stage1Input), 5);
+}
+
 TEST_P(Store, LaysAnOutputOverItsInputs) {
     Make(EImage::Stage1Out, 6);
     Make(EImage::Stage1Input, 5);

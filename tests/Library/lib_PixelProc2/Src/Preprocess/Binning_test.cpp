@@ -38,7 +38,7 @@ void ExpectMeans(const Binning& binning, double low, double high, double error) 
     const auto before = Paint<Pixel>(61, 47, Noise(low, high)), after = Paint<Pixel>(61, 47, Noise(low, high));
     std::vector<unsigned char> block(after.GetBytes() / 4 + 64);
     MEM_INFO memory(block.data(), block.size());
-    DoBinning(after, binning, memory);
+    DoBinning(after, binning, after, memory);
     for (int y = 0; y < after.GetRows(); ++y) {
         for (int x = 0; x < after.GetCols(); ++x) {
             for (int c = 0; c < static_cast<int>(sizeof(Pixel) / sizeof(Sample)); ++c) {

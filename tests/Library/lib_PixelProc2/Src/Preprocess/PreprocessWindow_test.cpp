@@ -13,10 +13,13 @@ TYPED_TEST_SUITE(PreprocessWindow, PixelsOfAStage);
 
 TYPED_TEST(PreprocessWindow, IsCutOutOfThePicture) {
     const Picture<TypeParam> whole = this->Random(37, 23);
-    for (const FRect& window : {FRect(0, 0, 37, 23), FRect(5, 3, 30, 20), FRect(36, 22, 37, 23), FRect(0, 11, 1, 23)}) {
+    for (const FRect& window : {FRect(0, 0, 37, 23), FRect(5, 3, 30, 20), FRect(36, 22, 37, 23), FRect(0, 11, 1, 23),
+                                FRect(30, 20, 41, 30), FRect(37, 23, 39, 24), FRect(50, 0, 52, 23)}) {
         Picture<TypeParam> target(window.GetCols(), window.GetRows());
         DetectWindowArea(whole, window, target);
-        this->Expect(target, [&](int x, int y) { return whole.PixelAt(x + window.GetLeft(), y + window.GetTop()); });
+        this->Expect(target, [&](int x, int y) {
+            return whole.PixelAt(std::min(x + window.GetLeft(), 36), std::min(y + window.GetTop(), 22));
+        });
     }
 }
 
