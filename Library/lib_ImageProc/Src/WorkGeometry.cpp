@@ -158,10 +158,9 @@ void WorkGeometry::ReduceForISO(const FIPManagerRequest& request, const RequestS
     if (m_uiISOReduction == 0) return;
 
     int factor = static_cast<int>(m_uiISOReduction);
-    const FRect active = OnWorkGrid(m_rcActive);
-    m_szPreprocessed =
-        WithSurroundings({active.GetLeft(), active.GetTop(), active.GetLeft() + active.GetCols() / factor,
-                          active.GetTop() + active.GetRows() / factor});
+    // Stage 1 has means that run along rows and columns, in a copy of half the size too: there they carry the last bit
+    // over 141 pixels. The windows of all filters together add less than 35.
+    m_szPreprocessed = GetSizeAtHighISO(2 * (141 + 35));
     if (WritesOutput(settings)) {
         m_szOutput = FSize(std::max(m_szOutput.GetCols() / factor, 1), std::max(m_szOutput.GetRows() / factor, 1));
     } else if (settings.m_uiKind == MODE_DEVELOP || settings.m_uiKind == MODE_DEVELOP_12) {
@@ -171,13 +170,15 @@ void WorkGeometry::ReduceForISO(const FIPManagerRequest& request, const RequestS
     }
 }
 
-FSize WorkGeometry::WithSurroundings(const FRect& picture) const {
-    // Stage 1 has means that run along rows and columns, in a copy of half the size too: there they carry the last bit
-    // over 141 pixels. The windows of all filters together add less than 35.
-    constexpr int kReach = 2 * (141 + 35);
-    constexpr int kGrid = 16;  // smaller copies have the same pixels as those of the whole frame
-    auto size = [](int end, int frame) { return std::min((end + kReach + kGrid - 1) / kGrid * kGrid, frame); };
-    return {size(picture.GetRight(), m_szWork.GetCols()), size(picture.GetBottom(), m_szWork.GetRows())};
+FSize WorkGeometry::GetSizeAtHighISO(int reach) const {
+    const FRect active = OnWorkGrid(m_rcActive);
+    auto size = [&](int first, int length, int frame) {
+        constexpr int kGrid = 16;  // smaller copies have the same pixels as those of the whole frame
+        const int end = first + length / static_cast<int>(m_uiISOReduction) + reach;
+        return std::min((end + kGrid - 1) / kGrid * kGrid, frame);
+    };
+    return {size(active.GetLeft(), active.GetCols(), m_szWork.GetCols()),
+            size(active.GetTop(), active.GetRows(), m_szWork.GetRows())};
 }
 
 void WorkGeometry::ChooseImage(const FIPManagerRequest& request, const RequestSettings& settings) {
@@ -215,8 +216,9 @@ void WorkGeometry::ChooseWindow(const FIPManagerRequest& request, const RequestS
 
     const int s = m_iWorkScale;
     if (settings.IsWhole()) {
-        m_szReduced = m_szPreprocessed;
-        m_szSharpL = FSize(s * m_szPreprocessed.GetCols(), s * m_szPreprocessed.GetRows());
+        constexpr int kWindows = 64;  // more than all filters behind stage 1 read around a pixel
+        m_szReduced = m_uiISOReduction < 2 ? m_szWork : GetSizeAtHighISO(kWindows);
+        m_szSharpL = FSize(s * m_szReduced.GetCols(), s * m_szReduced.GetRows());
     }
     m_rcHalfWindow = FRect(window.GetLeft() / s, window.GetTop() / s, (window.GetRight() + s - 1) / s,
                            (window.GetBottom() + s - 1) / s);

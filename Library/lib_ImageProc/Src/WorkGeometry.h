@@ -24,14 +24,15 @@ struct WorkGeometry {
     FRect m_rcActive;      // the picture in it
     int m_iWorkScale = 2;  // blue pixels in one of the work grid, each way
     FSize m_szWork;        // of the raw frame on the work grid
-    // The same of the preprocessed pictures, which start where it does. At high ISO they show a smaller picture, in the
-    // first corner of the active area, and end as soon as no filter would read on.
+    // The same of the preprocessed pictures, which start where it does, and of a whole picture after stage 1. At high
+    // ISO they show a smaller picture, in the first corner of the active area, and end as soon as stage 1 would not
+    // read on.
     FSize m_szPreprocessed;
 
     // Of the frame that the stages develop, on the work grid; a preview has a smaller one.
     FRect m_rcReducedKeep;
     FRect m_rcReducedActive;
-    FSize m_szReduced;  // of stage 1 and 2
+    FSize m_szReduced;  // of stage 2, and of stage 1 except for whole pictures
     FSize m_szSharpL;   // of stage 2B
     FRect m_rcTrim;     // the crop; moved when a preview's frame was grown
     bool m_bTrimGrown = false;
@@ -70,7 +71,7 @@ private:
     void TakeAreas(const FIPManagerRequest& request, const RequestSettings& settings, const FCamdata& calibration);
     void ChooseFrame(const FIPManagerRequest& request, const RequestSettings& settings);
     void ReduceForISO(const FIPManagerRequest& request, const RequestSettings& settings, const FCamdata& calibration);
-    FSize WithSurroundings(const FRect& picture) const;
+    FSize GetSizeAtHighISO(int reach) const;  // of a preprocessed picture with so much around what it shows
     void ChooseImage(const FIPManagerRequest& request, const RequestSettings& settings);
     void ChooseParts(const FIPManagerRequest& request, const RequestSettings& settings);
     void ChooseWindow(const FIPManagerRequest& request, const RequestSettings& settings);

@@ -15,6 +15,7 @@
 #include "Library/lib_ImageProc/Src/FIPManager2/PreliminaryFiles.h"
 #include "Library/lib_PixelProc2/Src/CalculateAutoAdjustSettings/PickedPoint.h"
 #include "Library/lib_PixelProc2/Src/CameraData/FCamdata.h"
+#include "Library/lib_PixelProc2/Src/Pixmaps/Parts.h"
 #include "Library/lib_Threading/Src/FHiResTimer.h"
 #include "Library/lib_Threading/Src/FSyncObject.h"
 
@@ -111,6 +112,16 @@ private:
     template <class Pixel>
     void FillInput(EImage input);
     void CreateQuickDisplayImage();
+    // The first part of a picture that is in place, until the stage has ended; else null.
+    template <class Pixel>
+    FPixmapTemplate<Pixel>* FirstPartOf(EImage image, const FSize& size) {
+        const FPixmapTemplate<Pixel>* map = m_Pictures.MapOf<Pixel>(image);
+        if (!map) return nullptr;
+        auto view = std::make_unique<FPixmapTemplate<Pixel>>(PartOf(*map, Whole(size)));
+        FPixmapTemplate<Pixel>* part = view.get();
+        m_aViews.push_back(std::move(view));
+        return part;
+    }
 
     // Stages/, a file each: a start handler posts one request, its wait handler takes the results over.
     bool HasToBin() const;  // the preprocessed pictures are new, and high ISO makes them smaller
@@ -181,8 +192,9 @@ private:
     bool m_bStagePrepared = false;       // its images are placed; only locks are missing
 
     // Views that the stage in flight reads; their pixels lie on surfaces.
-    std::unique_ptr<FPixmapTemplate<FPixelClassFlt32RGB>> m_pPreProcPixmap;
-    std::unique_ptr<FPixmapTemplate<FPixelClassFlt32RGB>> m_pStage1Pixmap;
+    std::vector<std::unique_ptr<FPixmap>> m_aViews;
+    FPixmapTemplate<FPixelClassFlt32RGB>* m_pPreProcPixmap = nullptr;
+    FPixmapTemplate<FPixelClassFlt32RGB>* m_pStage1Pixmap = nullptr;
 
     bool m_bComposed = false;  // the window's picture is composed of several frames
     // Of the frames of a composition, for a sensor gain.

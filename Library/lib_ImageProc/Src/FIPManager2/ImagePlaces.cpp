@@ -7,7 +7,7 @@
 
 namespace {
 
-enum class ESize { Work, Blue, Preprocessed, PreprocessedBlue, Reduced, SharpL, Cut, QuickDisplay, Delivered };
+enum class ESize { Work, Blue, Preprocessed, PreprocessedBlue, Stage1, Reduced, SharpL, Cut, QuickDisplay, Delivered };
 
 struct ImagePlace {
     EImage image;
@@ -41,7 +41,7 @@ constexpr ImagePlace kPlaces[] = {
     {EImage::QuickDisIn, 3, FPixmap::Flt32RGB, ESize::QuickDisplay},
     {EImage::QuickDisMap, 3, FPixmap::Mono8, ESize::Preprocessed},
     {EImage::QuickDisOut, 3, FPixmap::RGB24, ESize::Delivered},
-    {EImage::Stage1Out, 1, FPixmap::Flt32RGB, ESize::Reduced},
+    {EImage::Stage1Out, 1, FPixmap::Flt32RGB, ESize::Stage1},
     {EImage::Stage2Out, 2, FPixmap::Flt32RGB, ESize::Reduced},
     {EImage::Stage2BOut, 1, FPixmap::RGB48, ESize::SharpL},
     {EImage::Stage2BSharpL, 1, FPixmap::SMono16, ESize::SharpL},
@@ -65,6 +65,8 @@ void SetImagePlaces(const RequestSettings& settings, const WorkGeometry& geometr
             case ESize::PreprocessedBlue:
                 return FSize(geometry.m_iWorkScale * geometry.m_szPreprocessed.GetCols(),
                              geometry.m_iWorkScale * geometry.m_szPreprocessed.GetRows());
+            case ESize::Stage1:
+                return settings.IsWhole() ? geometry.m_szPreprocessed : geometry.m_szReduced;
             case ESize::Reduced:
                 return geometry.m_szReduced;
             case ESize::SharpL:

@@ -109,6 +109,7 @@ bool IPManager2::StageEnded(uint32_t endPercent) {
 
 void IPManager2::FinishStage(uint32_t nextState, const char* name) {
     m_pIPEngineReq.reset();
+    m_aViews.clear();
     m_aLocks.clear();
     m_Pictures.FinishStage();
     m_bStagePrepared = false;

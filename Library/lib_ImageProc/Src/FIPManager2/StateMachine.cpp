@@ -159,6 +159,7 @@ void IPManager2::EndRequest() {
 
 void IPManager2::priCleanup() {
     EndStageRequest();
+    m_aViews.clear();
     m_aLocks.clear();
     m_pCambData.reset();
     m_Params.reset();

@@ -12,14 +12,14 @@ void IPManager2::priStage2BProcessZt6() {
 
     auto request = std::make_unique<FIPERequestZt7Stage2B>();
     request->m_pStage2Image = m_Pictures.MapOf<FPixelClassFlt32RGB>(EImage::Stage2Out);
-    request->m_pSatMap = m_Pictures.MapOf<FPixelClass8Mono>(InputOf(EImage::Stage2BSatMap));
-    request->m_pPreprocessedBlue = m_Pictures.MapOf<FPixelClassFlt32Mono>(InputOf(EImage::Stage2BBlue));
-    request->m_pPreprocessed = m_pPreProcPixmap.get();
-    request->m_pStage1Img = m_pStage1Pixmap.get();
+    const FSize size = m_Geometry.m_szSharpL;
+    request->m_pSatMap = FirstPartOf<FPixelClass8Mono>(InputOf(EImage::Stage2BSatMap), m_Geometry.m_szReduced);
+    request->m_pPreprocessedBlue = FirstPartOf<FPixelClassFlt32Mono>(InputOf(EImage::Stage2BBlue), size);
+    request->m_pPreprocessed = m_pPreProcPixmap;
+    request->m_pStage1Img = m_pStage1Pixmap;
     request->m_pStage2BOutImage = m_Pictures.MapOf<FPixelClass48RGB>(EImage::Stage2BOut);
     request->m_pStage2ImageL = m_Pictures.MapOf<FPixelClass16SMono>(EImage::Stage2BSharpL);
     request->m_Scratch = m_Pictures.Lend(0, "Stage2BTemp", 300ull << 20);
-    const FSize size = m_Geometry.m_szSharpL;
     request->m_SecondScratch =
         m_Pictures.Lend(2, "SatMapUp", static_cast<uint64_t>(size.GetCols()) * static_cast<uint64_t>(size.GetRows()));
     PostStage(std::move(request));
@@ -33,9 +33,8 @@ bool IPManager2::PlaceStage2BImages() {
         return false;
     }
     m_Pictures.Consume(InputOf(EImage::Stage2BBlue));
-    using Map = FPixmapTemplate<FPixelClassFlt32RGB>;
-    m_pPreProcPixmap = std::make_unique<Map>(*m_Pictures.MapOf<FPixelClassFlt32RGB>(colours));
-    m_pStage1Pixmap = std::make_unique<Map>(*m_Pictures.MapOf<FPixelClassFlt32RGB>(EImage::Stage1Out));
+    m_pPreProcPixmap = FirstPartOf<FPixelClassFlt32RGB>(colours, m_Geometry.m_szReduced);
+    m_pStage1Pixmap = FirstPartOf<FPixelClassFlt32RGB>(EImage::Stage1Out, m_Geometry.m_szReduced);
     return m_Pictures.CarveOver(EImage::Stage2BOut, colours, EImage::Stage1Out) &&
            m_Pictures.Carve(EImage::Stage2BSharpL);
 }
@@ -48,8 +47,6 @@ void IPManager2::priWaitStage2BProcess() {
     record.m_dSignalMaximum = done.m_dSignalMaximum;
     record.m_AutoAdjust = done.m_AutoAdjust;
     FinishStage(STATE_STAGE3, "priWaitStage2BProcess");
-    m_pPreProcPixmap.reset();
-    m_pStage1Pixmap.reset();
     m_Pictures.MoveOff(EImage::Stage2Out);
     m_Pictures.MoveOff(InputOf(EImage::Stage2BSatMap));
 }
