@@ -10,8 +10,8 @@
 // repeat the edge. A window then needs no test of its place, and eight pixels lie side by side for the lanes of a
 // vector.
 //
-// Each plane holds the rows firstRow - padY to lastRow + padY and the columns -padX to cols + padX - 1, and eight more
-// that may be read but mean nothing.
+// Each plane holds the rows firstRow - padY to lastRow + padY and the columns -padX to cols + padX - 1, and sixteen
+// more that may be read but mean nothing.
 class PaddedPlanes {
 public:
     template <class Pixel>
@@ -19,7 +19,7 @@ public:
         : m_iFirst(firstRow - padY),
           m_iRows(lastRow - firstRow + 1 + 2 * padY),
           m_iPadX(padX),
-          m_llLine(source.GetCols() + 2 * padX + 8),
+          m_llLine(source.GetCols() + 2 * padX + 16),
           m_pSamples(new float[static_cast<size_t>(m_llLine * m_iRows) * kChannels<Pixel>]) {
         using Sample = typename Pixel::Sample;
         const int cols = source.GetCols();
@@ -29,7 +29,7 @@ public:
                 float* row = Line(c, y);
                 for (int x = 0; x < cols; ++x) row[x] = static_cast<float>(from[x * kChannels<Pixel> + c]);
                 std::fill(row - padX, row, row[0]);
-                std::fill(row + cols, row + cols + padX + 8, row[cols - 1]);
+                std::fill(row + cols, row + cols + padX + 16, row[cols - 1]);
             }
         }
     }

@@ -7,40 +7,13 @@
 #include "Library/lib_PixelProc2/Src/Work/ForStrips.h"
 #include "Library/lib_PixelProc2/Src/Work/Rounding.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/HighlightFade.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/WindowSums.h"
 
 using namespace FPixelProc2;
 using Picture = FPixmapTemplate<FPixelClassFlt32RGB>;
 using GainMap = FPixmapTemplate<FPixelClassFlt32Mono>;
 
 namespace {
-
-// The weight of a pixel by its distance from the centre, in steps of 1/2047 of exp(-8).
-struct RangeWeights {
-    static constexpr int kSize = 2048;
-    float weight[kSize];
-    float limit;  // from here on all weights are 0
-
-    explicit RangeWeights(float threshold) {
-        int used = 0;
-        for (int i = 0; i < kSize; ++i) {
-            weight[i] = static_cast<float>(std::exp(-8.0 * i / (kSize - 1)));
-            if (weight[i] >= threshold) used = i + 1;
-        }
-        limit = static_cast<float>(used);
-    }
-};
-
-// The first weights of the table, from 1 down to 0.75, in the same bits but in half the time of a look-up: there
-// exp(-8/2047 x) is 1 - 65568 x / 2^24, which is exact for whole x, and a rest too small for its own errors to show.
-constexpr float kLargeWeights = 74;
-Float8 LargeWeight(Float8 step) {
-    auto fma = [](Float8 a, Float8 b, Float8 c) -> Float8 { return _mm256_fmadd_ps(a, b, c); };
-    const Float8 x = _mm256_round_ps(step, _MM_FROUND_TO_ZERO | _MM_FROUND_NO_EXC);
-    Float8 rest = AllFloat8(-0x1.e658fap-48f);
-    for (float c : {0x1.5423a4p-37f, -0x1.55c97cp-27f, 0x1.003ffp-17f, -0x1.f64b58p-31f})
-        rest = fma(rest, x, AllFloat8(c));
-    return fma(rest, x, fma(x, AllFloat8(-65568.f / (1 << 24)), AllFloat8(1)));
-}
 
 // Half the width of the window at a colour, where it shrinks with brightness.
 int RadiusAt(float brightest, int radius) {
@@ -49,88 +22,51 @@ int RadiusAt(float brightest, int radius) {
     return std::min(own + own % 2, radius);
 }
 
-// In which directions windows shrink. Only square ones repeat the picture's last row below it.
-enum class Shrinks { AllRound, Sideways, SidewaysAndUp };
-
-// The windows around eight neighbouring pixels.
-struct Window {
-    const float *r, *g, *b;  // the first of the pixels in padded planes
-    int64_t line;
-    int up, down, side;  // how far it reaches
-};
-
-// The mean of what looks like the centre. `factors` take squared differences to steps of the weights. With `ownReach`
-// each lane leaves out what is farther off than its `reach`, in the directions in which windows shrink. Of the columns
-// every `step`th counts, from the first one of a window on.
-template <int step, bool largeWeights, bool ownReach = false>
-Color8 Average(const Window& window, const Color8& center, const Color8& factors, const RangeWeights& weights,
-               Int8 reach = Int8{}, Shrinks shrinks = {}) {
-    const Float8 limit = AllFloat8(weights.limit);
-    Float8 weightSum{};
-    Color8 sum{};
-    for (int dy = -window.up; dy <= window.down; ++dy) {
-        const int64_t row = dy * window.line;
-        const bool shrinksHere = shrinks == Shrinks::AllRound || (shrinks == Shrinks::SidewaysAndUp && dy < 0);
-        for (int dx = -window.side; dx <= window.side; dx += ownReach ? 1 : step) {
-            const Color8 color = {LoadFloat8(window.r + row + dx), LoadFloat8(window.g + row + dx),
-                                  LoadFloat8(window.b + row + dx)};
-            const Color8 apart = color - center;
-            const Color8 distance = factors * (apart * apart);
-            const Float8 place = distance.r + distance.g + distance.b + 0.5f;
-            Int8 counts = place < limit;  // before the conversion: far colours don't fit whole numbers
-            if constexpr (ownReach) counts &= reach >= std::max(std::abs(dx), shrinksHere ? std::abs(dy) : 0);
-            if constexpr (ownReach && step > 1) counts &= (reach + dx) % step == 0;
-            const Float8 weight =
-                largeWeights ? Only8(counts, LargeWeight(place)) : Gather8(weights.weight, ToInt8(place), counts);
-            weightSum += weight;
-            sum = sum + color * weight;
-        }
-    }
-    return Select8(weightSum > 0, ForChannels([&](Float8 s) { return s / weightSum; }, sum), center);
-}
-
-// The same where windows shrink with brightness.
-template <int step>
-Color8 AverageShrunk(Window window, const Color8& center, const Color8& factors, const RangeWeights& weights,
-                     Shrinks shrinks) {
-    const Float8 brightest = Max8(Max8(center.r, center.g), center.b);
-    Int8 reach;
-    int narrowest = window.side, widest = 0;
-    for (int i = 0; i < 8; ++i) {
-        reach[i] = RadiusAt(brightest[i], window.side);
+// Makes windows shrink with brightness.
+void Shrink(Windows& windows, int count, int32_t* reach) {
+    int narrowest = windows.side, widest = 0;
+    for (int i = 0; i < count; ++i) {
+        reach[i] = RadiusAt(std::max({windows.r[i], windows.g[i], windows.b[i]}), windows.side);
         narrowest = std::min(narrowest, reach[i]);
         widest = std::max(widest, reach[i]);
     }
-    window.side = widest;
-    if (shrinks != Shrinks::Sideways) window.up = widest;
-    if (shrinks == Shrinks::AllRound) window.down = widest;
-    if (narrowest == widest) return Average<step, false>(window, center, factors, weights);
-    return Average<step, false, true>(window, center, factors, weights, reach, shrinks);
+    windows.differ = narrowest != widest;
+    windows.side = widest;
+    if (windows.shrinks != Shrinks::Sideways) windows.up = widest;
+    if (windows.shrinks == Shrinks::AllRound) windows.down = widest;
 }
 
-// `varianceAt(center, x, y)` gives the noise of eight pixels, `finish(mean)` what is written.
-template <int step = 1, class VarianceAt, class Finish>
+// `varianceAt(center, x, y)` gives the noise of eight pixels, some or all of which may lie behind the last column;
+// `finish(mean)` gives what is written.
+template <class VarianceAt, class Finish>
 void Filter(const Picture& target, const Picture& source, const BFData& settings, Shrinks shrinks,
             const VarianceAt& varianceAt, const Finish& finish) {
     const RangeWeights weights(settings.m_fWeightThreshold);
+    const WindowAdder adder = GetWindowAdders().back();
     const float scale = 2047 / (8 / settings.m_fNoiseScaling);
     const int cols = source.GetCols(), rows = source.GetRows(), radius = settings.m_iWindow / 2;
+    const int step = settings.m_bSkipColumns ? 2 : 1;
     ForStrips(source, radius, [&](const PaddedPlanes& planes, int first, int last) {
+        WindowSums sums;
         for (int y = first; y <= last; ++y) {
             if (settings.m_pCancel && *settings.m_pCancel) return;
             const float *r = planes.Row(0, y), *g = planes.Row(1, y), *b = planes.Row(2, y);
             const int down = shrinks == Shrinks::AllRound ? radius : std::min(radius, rows - 1 - y);
-            for (int x = 0; x < cols; x += 8) {
-                const Window window = {r + x, g + x, b + x, planes.GetLine(), radius, down, radius};
-                const Color8 center = {LoadFloat8(r + x), LoadFloat8(g + x), LoadFloat8(b + x)};
+            auto centerAt = [=](int x) { return Color8{LoadFloat8(r + x), LoadFloat8(g + x), LoadFloat8(b + x)}; };
+            for (int x = 0; x < cols; x += adder.lanes) {
                 // Never below 0, whatever comes from a damaged file: steps are places in a table.
-                const Color8 factors =
-                    ForChannels([&](Float8 v) { return Max8(Float8{}, scale / v); }, varianceAt(center, x, y));
-                const Color8 mean =
-                    settings.m_bShrinkWindow         ? AverageShrunk<step>(window, center, factors, weights, shrinks)
-                    : weights.limit <= kLargeWeights ? Average<step, true>(window, center, factors, weights)
-                                                     : Average<step, false>(window, center, factors, weights);
-                StoreColor8(target.GetRowPtr(y) + x, finish(mean), std::min(8, cols - x));
+                for (int i = 0; i < adder.lanes; i += 8)
+                    sums.factors.Set(i, ForChannels([&](Float8 v) { return Max8(Float8{}, scale / v); },
+                                                    varianceAt(centerAt(x + i), x + i, y)));
+                Windows windows = {r + x, g + x, b + x, planes.GetLine(), radius, down, radius, step, shrinks};
+                if (settings.m_bShrinkWindow) Shrink(windows, adder.lanes, sums.reach);
+                adder.AddUp(windows, weights, sums);
+                for (int i = 0; i < adder.lanes && x + i < cols; i += 8) {
+                    const Float8 weight = LoadFloat8(sums.weights + i);
+                    const Color8 mean = ForChannels([&](Float8 sum) { return sum / weight; }, sums.colors.Get(i));
+                    StoreColor8(target.GetRowPtr(y) + x + i, finish(Select8(weight > 0, mean, centerAt(x + i))),
+                                std::min(8, cols - x - i));
+                }
             }
         }
     });
@@ -139,11 +75,7 @@ void Filter(const Picture& target, const Picture& source, const BFData& settings
 template <class VarianceAt>
 void FilterColorsAsTheyAre(const Picture& target, const Picture& source, const BFData& settings,
                            const VarianceAt& varianceAt) {
-    auto keep = [](const Color8& mean) { return mean; };
-    if (settings.m_bSkipColumns)
-        Filter<2>(target, source, settings, Shrinks::Sideways, varianceAt, keep);
-    else
-        Filter(target, source, settings, Shrinks::Sideways, varianceAt, keep);
+    Filter(target, source, settings, Shrinks::Sideways, varianceAt, [](const Color8& mean) { return mean; });
 }
 
 Color8 NotBelowBlack(const Color8& color) {
