@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "Library/lib_PixelProc2/Src/Work/WideLanes.h"
+
 namespace {
 
 constexpr float kLargeWeights = 74;  // so many are 0.75 and more
@@ -54,17 +56,11 @@ inline Lanes LookUp(const RangeWeights& weights, Lanes place) {
 
 }  // namespace EightLanes
 
-// The compiler may use their instructions from here to the end of the namespace, and nowhere else: what other files
-// share with this one must run on every processor.
-#pragma GCC push_options
-#pragma GCC target("avx512f,avx512dq")
-#pragma GCC diagnostic push  // warnings about the compiler's own header
-#pragma GCC diagnostic ignored "-Wmaybe-uninitialized"
-#pragma GCC diagnostic ignored "-Wuninitialized"
+WIDE_LANES_BEGIN
 namespace SixteenLanes {
 
-using Lanes = float __attribute__((vector_size(64)));
-using Wholes = int32_t __attribute__((vector_size(64)));
+using Lanes = Float16;
+using Wholes = Int16;
 Lanes Load(const float* p) { return _mm512_loadu_ps(p); }
 Wholes LoadWholes(const int32_t* p) { return reinterpret_cast<Wholes>(_mm512_loadu_si512(p)); }
 void Store(float* p, Lanes v) { _mm512_storeu_ps(p, v); }
@@ -93,12 +89,11 @@ inline Lanes LookUp(const RangeWeights& weights, Lanes place) {
 #include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/WindowLoop.h"
 
 }  // namespace SixteenLanes
-#pragma GCC diagnostic pop
-#pragma GCC pop_options
+WIDE_LANES_END
 
 }  // namespace
 
 std::span<const WindowAdder> GetWindowAdders() {
     static constexpr WindowAdder kAdders[] = {{8, EightLanes::AddUp}, {16, SixteenLanes::AddUp}};
-    return {kAdders, __builtin_cpu_supports("avx512dq") ? 2u : 1u};
+    return {kAdders, HasWideLanes() ? 2u : 1u};
 }

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <array>
 
+#include "Library/lib_PixelProc2/Src/Work/WideLanes.h"
+
 namespace {
 
 // Where the pixels around lie, in quarters of a half-size pixel: from an even row or column, and from an odd one.
@@ -36,20 +38,10 @@ Lanes Fma(Lanes a, Lanes b, Lanes c) { return _mm256_fmadd_ps(a, b, c); }
 
 }  // namespace EightLanes
 
-// The compiler may use their instructions from here to the end of the namespace, and nowhere else: what other files
-// share with this one must run on every processor.
-#ifdef __clang__  // builds the fuzzers
-#pragma clang attribute push(__attribute__((target("avx512f,avx512dq"))), apply_to = function)
-#else
-#pragma GCC push_options
-#pragma GCC target("avx512f,avx512dq")
-#pragma GCC diagnostic push  // warnings about the compiler's own header
-#pragma GCC diagnostic ignored "-Wmaybe-uninitialized"
-#pragma GCC diagnostic ignored "-Wuninitialized"
-#endif
+WIDE_LANES_BEGIN
 namespace SixteenLanes {
 
-using Lanes = float __attribute__((vector_size(64)));
+using Lanes = Float16;
 constexpr int kHalves = 2;
 Lanes Load(const float* p) { return _mm512_broadcast_f32x8(_mm256_loadu_ps(p)); }  // even and odd pixels see the same
 Lanes Join(const Float8& a, const Float8& b) { return _mm512_insertf32x8(_mm512_castps256_ps512(a), b, 1); }
@@ -59,17 +51,12 @@ Lanes Fma(Lanes a, Lanes b, Lanes c) { return _mm512_fmadd_ps(a, b, c); }
 #include "Library/lib_PixelProc2/Src/Zt7Stage2BProcess/RestorationLoop.h"
 
 }  // namespace SixteenLanes
-#ifdef __clang__
-#pragma clang attribute pop
-#else
-#pragma GCC diagnostic pop
-#pragma GCC pop_options
-#endif
+WIDE_LANES_END
 
 }  // namespace
 
 std::span<const RestorationAdder> GetRestorationAdders() {
     static constexpr RestorationAdder kAdders[] = {{8, EightLanes::AddUp}, {16, SixteenLanes::AddUp}};
-    static const size_t count = __builtin_cpu_supports("avx512dq") ? 2 : 1;
+    static const size_t count = HasWideLanes() ? 2 : 1;
     return {kAdders, count};
 }
