@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "Library/lib_ImageProc/Src/FIPERequest.h"
+#include "Library/lib_PixelProc2/Src/Pixmaps/Parts.h"
 #include "Library/lib_Util/Src/FException.h"
 #include "Library/lib_Util/Src/Rationals.h"
 #include "tests/kit/Pictures.h"
@@ -211,26 +212,30 @@ void Run(FIPERequestZt7GPUCombineStageParam& r) {
         static_cast<FIPERequest&>(stage) = r;
         Run(stage);
     };
-    const int cols = r.m_pPreprocessImage->GetCols(), rows = r.m_pPreprocessImage->GetRows();
-    const int blueCols = r.m_pPreprocessedBlue->GetCols(), blueRows = r.m_pPreprocessedBlue->GetRows();
-    Picture<FPixelClassFlt32RGB> quiet(cols, rows), colors(cols, rows);
-    Picture<FPixelClass48RGB> whole(blueCols, blueRows);
-    Picture<FPixelClass16SMono> sharpL(blueCols, blueRows);
+    // Behind stage 1 there may be less around the picture.
+    const FSize &size = r.m_Geometry.m_szReduced, &blueSize = r.m_Geometry.m_szSharpL;
+    Picture<FPixelClassFlt32RGB> quiet(r.m_pPreprocessImage->GetCols(), r.m_pPreprocessImage->GetRows());
+    Picture<FPixelClassFlt32RGB> colors(size.GetCols(), size.GetRows());
+    Picture<FPixelClass48RGB> whole(blueSize.GetCols(), blueSize.GetRows());
+    Picture<FPixelClass16SMono> sharpL(blueSize.GetCols(), blueSize.GetRows());
 
     FIPERequestZt7Stage1 stage1;
     stage1.m_pPreprocessImage = r.m_pPreprocessImage;
     stage1.m_pStage1OutImage = &quiet;
     run(stage1);
+    auto preprocessedPart = PartOf(*r.m_pPreprocessImage, Whole(size)), quietPart = PartOf(quiet, Whole(size));
     FIPERequestZt7Stage2 stage2;
-    stage2.m_pStage1Processed = &quiet;
+    stage2.m_pStage1Processed = &quietPart;
     stage2.m_pStage2OutImage = &colors;
     run(stage2);
+    auto bluePart = PartOf(*r.m_pPreprocessedBlue, Whole(blueSize));
+    const auto satMapPart = PartOf(*r.m_pSatMap, Whole(size));
     FIPERequestZt7Stage2B stage2B;
     stage2B.m_pStage2Image = &colors;
-    stage2B.m_pSatMap = r.m_pSatMap;
-    stage2B.m_pPreprocessedBlue = r.m_pPreprocessedBlue;
-    stage2B.m_pPreprocessed = r.m_pPreprocessImage;
-    stage2B.m_pStage1Img = &quiet;
+    stage2B.m_pSatMap = &satMapPart;
+    stage2B.m_pPreprocessedBlue = &bluePart;
+    stage2B.m_pPreprocessed = &preprocessedPart;
+    stage2B.m_pStage1Img = &quietPart;
     stage2B.m_pStage2BOutImage = &whole;
     stage2B.m_pStage2ImageL = &sharpL;
     run(stage2B);
