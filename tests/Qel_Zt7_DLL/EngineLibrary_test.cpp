@@ -1,6 +1,7 @@
 #include "Qel_Zt7_DLL/EngineLibrary.h"
 
 #include <gtest/gtest.h>
+#include <sys/prctl.h>
 
 #include <cstring>
 #include <filesystem>
@@ -682,6 +683,7 @@ TEST_P(Engine, QueuesWhatComesMeanwhile) {
 }
 
 TEST_P(Engine, DevelopsAThousandPreviewsWithoutGrowing) {
+    prctl(PR_SET_THP_DISABLE, 1, 0, 0, 0);  // the system makes large pages of small ones when it likes
     size_t threads = 0, peaks[2] = {};
     for (int i = 0; i < 1000; ++i) {
         if (i % 50 == 0) user.SendEverything();
@@ -696,6 +698,7 @@ TEST_P(Engine, DevelopsAThousandPreviewsWithoutGrowing) {
     }
     EXPECT_EQ(ThreadCount(), threads);
     EXPECT_LE(peaks[1], peaks[0] + (4 << 20));
+    prctl(PR_SET_THP_DISABLE, 0, 0, 0, 0);
 }
 
 TEST_P(Engine, LeavesTheHostNoFreeMemory) {
