@@ -53,7 +53,7 @@ User* gUser = nullptr;
 const bool gWatching = [] {
     setenv("QT_QPA_PLATFORM", "offscreen", 1);
     qAddPreRoutine([] {
-        auto* timer = new QTimer(qApp);
+        auto* timer = new QTimer(QCoreApplication::instance());
         QObject::connect(timer, &QTimer::timeout, [] {
             QWidget* window = QApplication::activeModalWidget();
             if (gUser && window && window->isVisible()) gUser->ActOn(window);
