@@ -54,7 +54,7 @@ void Stage(benchmark::State& state) {
     const auto kind = static_cast<Kind>(state.range(0));
     Zt7Stage1ProcParams params;
     params.m_NoiseParams.m_iISO = kind == HighISO ? 800 : 200;
-    params.m_bMultiFrame = kind == Composed;
+    params.m_bComposed = kind == Composed;
     params.m_NoiseParams.m_fNoiseScaling = 1;
     params.m_fBFNoiseScaling[0] = 0.1f;
     params.m_fBFNoiseScaling[1] = 0.5f;

@@ -86,7 +86,7 @@ public:
     const SensorProfile* m_pProfile = nullptr;
     const FCamdata* m_pCambData = nullptr;
     const tagAdjustmentParameters* m_pParameters = nullptr;  // for what the records above don't tell, such as the lens
-    bool m_bMXD = false;                                     // the picture is composed of several frames
+    bool m_bComposed = false;                                // the picture is composed of several frames
     FrameStatistics m_Frames;                                // of a composed one
     std::array<double, 3> m_adComposedRange = ComposedCapture().m_adRange;  // the same
 
@@ -167,7 +167,7 @@ public:
 class FIPERequestZt7Stage2 : public FIPERequestOf<FIPERequest::Stage2> {
 public:
     const FPixmapTemplate<FPixelClassFlt32RGB>* m_pStage1Processed = nullptr;
-    const FPixmapTemplate<FPixelClass8Mono>* m_pDREMap = nullptr;  // the same; second engine only
+    const FPixmapTemplate<FPixelClass8Mono>* m_pGhostMap = nullptr;  // the same; second engine only
     FPixmapTemplate<FPixelClassFlt32RGB>* m_pStage2OutImage = nullptr;
 };
 

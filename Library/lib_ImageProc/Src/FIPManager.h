@@ -70,7 +70,7 @@ public:
     uint16_t m_usComposeTotal = 0;
     uint16_t m_usComposeNumber = 0;  // the last frame when both are equal
     double m_dComposeValue = 0;      // the longest frame's "CaptureShutter"
-    bool m_bMonochrome = false;
+    bool m_bBnW = false;
     uint32_t m_uiKind = 0;  // EMode
     uint32_t m_uiType = Nothing;
     FAsync m_Status;

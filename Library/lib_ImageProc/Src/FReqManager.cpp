@@ -178,7 +178,7 @@ void FReqManager::FillCommon(stSurfacePointer* surfaces, ProgressCallback progre
     m_Request.m_uiOutputBitDepth = Is16BitMode(m_uiMode) ? 16 : 8;
     m_Request.m_pProgress = progress;
     m_Request.m_iProgressBase = m_iProgressBase;
-    m_Request.m_bMonochrome = m_pRecord->usProcessMode == 1;
+    m_Request.m_bBnW = m_pRecord->usProcessMode == 1;
     m_Request.m_uiKind = m_uiMode;
     m_Request.m_uiStripRows = kStripRows;
     m_Request.m_szOutput = FSize(m_pRecord->usWidth, m_pRecord->usHeight);
@@ -212,7 +212,7 @@ bool FReqManager::SetupProcessRequest(stSurfacePointer* surfaces, ProgressCallba
 void FReqManager::SetupAutoAdjustRequest(stSurfacePointer* surfaces, int x, int y, bool monochrome,
                                          ProgressCallback progress) {
     FillCommon(surfaces, progress);
-    m_Request.m_bMonochrome |= monochrome;
+    m_Request.m_bBnW |= monochrome;
     m_Request.m_uiType = FIPManagerRequest::AutoAdjust;
     m_Request.m_fPickedX = static_cast<float>(x);
     m_Request.m_fPickedY = static_cast<float>(y);
@@ -220,14 +220,14 @@ void FReqManager::SetupAutoAdjustRequest(stSurfacePointer* surfaces, int x, int 
 
 void FReqManager::SetupGrayBalanceRequest(stSurfacePointer* surfaces, int x, int y, ProgressCallback progress) {
     FillCommon(surfaces, progress);
-    if (m_Request.m_bMonochrome) return;  // there is no grey to balance: the request has nothing to do
+    if (m_Request.m_bBnW) return;  // there is no grey to balance: the request has nothing to do
     m_Request.m_uiType = FIPManagerRequest::GrayBalance;
     m_Request.m_ptGrayBalance.Set(x, y);
 }
 
 void FReqManager::SetupDefringeRequest(stSurfacePointer* surfaces, int x, int y, ProgressCallback progress) {
     FillCommon(surfaces, progress);
-    if (m_Request.m_bMonochrome) return;
+    if (m_Request.m_bBnW) return;
     m_Request.m_uiType = FIPManagerRequest::Defringe;
     m_Request.m_ptDefringe.Set(x, y);
 }
@@ -268,7 +268,7 @@ void FReqManager::CompleteAutoAdjustRequest(tagAdjustmentParameters* record, E_S
     std::fill(std::begin(record->auiPresence), std::end(record->auiPresence), 0u);
     const bool wholePicture = kind == E_SELF_ADJ_AUTO || kind == E_SELF_ADJ_AUTO_MONO;
     if (wholePicture) TakeFields(*record, result, kToneCurve);
-    if (m_Request.m_bMonochrome) {
+    if (m_Request.m_bBnW) {
         TakeFields(*record, result, {Field::srMonoExposure});
         if (kind == E_SELF_ADJ_AUTO_MONO) TakeFields(*record, result, kMonoSliders);
     } else {

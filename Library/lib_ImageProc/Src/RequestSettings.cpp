@@ -64,7 +64,7 @@ void RequestSettings::Take(const FIPManagerRequest& request) {
     m_uiColorSpace = OutputColorSpace(record.uiColorSpace);
     m_uiParam6 = record.uiIsoSpeed;
 
-    m_bBnW = request.m_bMonochrome;
+    m_bBnW = request.m_bBnW;
     m_eWB = record.usWhiteBalance;
     m_usWBName = m_bBnW ? "Auto" : Named(kWhiteBalanceNames, m_eWB, "Auto");
     m_eColorMode = record.usColorMode;

@@ -78,7 +78,7 @@ void Zt7LCE_GPU_Lab_Main(const GPUStage& stage, const GPUBuffer& color, const FS
     if (own.m_rcArea.IsEmpty()) return;
     const GPUInts<4> area = {own.m_rcArea.GetLeft(), own.m_rcArea.GetTop(), own.m_rcArea.GetRight(),
                              own.m_rcArea.GetBottom()};
-    const float white = settings.m_bMultiFrame ? settings.m_fSaturationLevel : FPixelProc2::kLinearWhite;
+    const float white = settings.m_bComposed ? settings.m_fSaturationLevel : FPixelProc2::kLinearWhite;
     stage.Run("rgb2lab_Image", size, color, white, area);
     {
         const GPUBuffer lightness = CreatePlane(stage, "CopyL_fromLab", "clMemStage3MonoIn_gpu", size);

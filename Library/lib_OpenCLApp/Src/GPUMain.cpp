@@ -8,7 +8,7 @@
 void Zt7MainFunction(OpenCLApp& app, const GPUImages& images, const GPUStageParams& params,
                      const SensorProfile& profile, const FrameStatistics* frames) {
     const auto isCancelled = [cancel = params.stage1.m_pCancel] { return cancel && *cancel; };
-    const bool mono = params.stage2.m_bMonochrome;
+    const bool mono = params.stage2.m_bBnW;
     GPULog(mono ? "In Vesko-banana, (%d) GPU process start \n" : "In Vesko-banana (%d), GPU process start \n",
            frames != nullptr);
     auto reduceNoise = mono ? Zt7Stage1NoiseReductionMonoOpenCL : Zt7Stage1NoiseReductionOpenCL;

@@ -80,7 +80,7 @@ void SmoothFlatPlaces(const Level& level, GPUBuffer& colors, const GPUBuffer& im
 
 void RemoveGhostColors(const Level& level, const GPUBuffer& colors, const Zt7Stage1ProcParams& params) {
     if (!WantsGhostColorRemoval(params)) return;
-    const FPixmapTemplate<FPixelClass8Mono>& map = *params.m_uiHandlerValue;
+    const FPixmapTemplate<FPixelClass8Mono>& map = *params.m_pGhostMap;
     const int cols = map.GetCols(), rows = map.GetRows();
     const FSize places(cols / kGhostColStep + 2, rows / kGhostRowStep + 2);
     const GPUBuffer ghosts = level.stage.Create("NagativeClip", "clMemGhostMap", map);

@@ -19,7 +19,7 @@ public:
     GPUBuffer NeutralizeHighlights(const GPUBuffer& image, const SensorProfile& profile) const {
         constexpr char kKernel[] = "HighlightNeutralization";
         const HighlightLevels levels(m_Params, profile);
-        const FPixmapTemplate<FPixelClass8Mono>* map = levels.m_bByShare ? m_Params.m_pDREMap : nullptr;
+        const FPixmapTemplate<FPixelClass8Mono>* map = levels.m_bByShare ? m_Params.m_pGhostMap : nullptr;
         const GPUBuffer rebuilt = map ? m_Device.Create(kKernel, "clMemDREMap", *map) : GPUBuffer();
         const RebuiltMapPlace place(m_Params, m_Params.m_szImage);
         return Run(kKernel, "clMemHLNtzn", image, rebuilt, GPUColor(levels.m_cfGains), levels.m_fLow, levels.m_fRange,
@@ -30,7 +30,7 @@ public:
 
     GPUBuffer CorrectColors(const GPUBuffer& image) const {
         constexpr char kKernel[] = "CCMRawBlending", kResult[] = "clMemCCMRawBlending";
-        if (m_Params.m_bMonochrome) return Run("ApplyISOGain", kResult, image, m_Params.m_ISOGain);
+        if (m_Params.m_bBnW) return Run("ApplyISOGain", kResult, image, m_Params.m_ISOGain);
         const RawBlendingTables tables(m_Params);
         const auto row = [m = tables.m_Matrix.m](int i) { return GPUColor(FColorFloat(m[i], m[i + 1], m[i + 2])); };
         if (m_bComposed) return Run(kKernel, kResult, image, row(0), row(3), row(6), tables.m_fMostColor);
@@ -49,7 +49,7 @@ public:
 
     GPUBuffer CorrectAberration(const GPUBuffer& image) const {
         const FPixelProc2::AberrationPlan plan =
-            FPixelProc2::PlanCACorrectionZt7(m_Params.m_szImage, m_Params, m_Params.m_uiFrames);
+            FPixelProc2::PlanCACorrectionZt7(m_Params.m_szImage, m_Params, m_Params.m_uiISOReduction);
         const FRect& range = plan.m_rcRange;
         // What the lens adds to the radius of green: a float has more digits for the little that this is.
         const auto lens = [](const FPixelProc2::LensRadius& l) {

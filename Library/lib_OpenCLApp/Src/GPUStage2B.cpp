@@ -76,12 +76,12 @@ GPUStage2BResult Stage2B::Run(GPUBuffer stage1, GPUBuffer stage2, const ColorIma
         if (m_pFrames)
             RunKernel(kernel, result.color, guide, blue, ratio, stage1, stage2, signalMax);
         else
-            RunKernel(kernel, result.color, guide, blue, ratio, stage1, stage2, m_Params.m_bHandlerFlag);
+            RunKernel(kernel, result.color, guide, blue, ratio, stage1, stage2, m_Params.m_bAdaptiveResidual);
     }
     for (GPUBuffer* done : {&blue, &stage1, &stage2}) *done = {};  // makes room on the device
 
     result.sharpL = Create<FPixelClass16SMono>("CreateSharpL", "clMemStage2BLuma");
-    const SharpL detail(m_Params.m_fISOGain, m_Params.m_fResidualLevel, !m_pFrames && m_Params.m_uiFrameCount >= 2);
+    const SharpL detail(m_Params.m_fISOGain, m_Params.m_fResidualLevel, !m_pFrames && m_Params.m_uiISOReduction >= 2);
     RunKernel("CreateSharpL", result.sharpL, ratio, result.color, detail.threshold, detail.most, detail.mostByLuma,
               detail.scale);
     RunKernel("ApplyResidual", result.color, ratio, CreateSatMapUp(), result.sharpL,
@@ -103,7 +103,7 @@ GPUBuffer Stage2B::FilterLuma(const GPUBuffer& blue) const {
     using Filter = BilateralFilterMonoZt7;
     const char* const kernel = m_pFrames ? "BilateralFilterLumaWFA" : "BilateralFilterLuma";
     const int32_t radius = m_Params.m_bReducedRes ? 2 : 5;
-    const float precision = m_Params.m_uiFrameCount >= 2 ? 1 : 1 / m_Params.m_fNoiseScaling;
+    const float precision = m_Params.m_uiISOReduction >= 2 ? 1 : 1 / m_Params.m_fNoiseScaling;
     GPUBuffer filtered = Create<FPixelClassFlt32Mono>(kernel, "clMemBilateralFiltered");
     if (m_pFrames) {
         RunKernel(kernel, filtered, blue, radius, m_Noise, precision, Filter::kComposedBoost, Filter::kMostDifference,

@@ -42,7 +42,7 @@ void Zt7Stage3MainOpenCL(OpenCLApp& app, const FPixmapTemplate<FPixelClass48RGB>
                          const Zt7Stage3ProcParams& params, const FrameStatistics* frames) {
     if (IsCancelled(params)) return;
     const GPUStage stage(app, frames ? "PNK3_D" : "PNK3");
-    if (params.m_bMonochrome) {
+    if (params.m_bBnW) {
         const FColorFloat32 shares(MixingShares(params.m_cfColorMixing));
         stage.Run("Zt7ColorMixing", size, image.color, shares.r, shares.g, shares.b);
     }
@@ -50,14 +50,14 @@ void Zt7Stage3MainOpenCL(OpenCLApp& app, const FPixmapTemplate<FPixelClass48RGB>
     EnhanceLocalContrast(stage, image.color, size, params, active);
     if (IsCancelled(params)) return;
     const auto sharpen = [&] { SharpenCorrZt7_GPU(stage, image.color, image.sharpL, size, SharpeningOf(params)); };
-    if (params.m_bMonochrome || frames) {
+    if (params.m_bBnW || frames) {
         sharpen();
     } else {
         OrLog("ERROR : Sharpness Color& luma: status=%d\n", sharpen);
     }
     image.sharpL = {};
 
-    const char* const what = params.m_bMonochrome ? "Getout data of LumaSharpL" : "Getout data of Luma/ColorSharpL";
+    const char* const what = params.m_bBnW ? "Getout data of LumaSharpL" : "Getout data of Luma/ColorSharpL";
     const auto writePart = [&](const FRect& part, const Image& target) {
         DownloadWithEdge(stage, image.color, size, part, target, what);
     };

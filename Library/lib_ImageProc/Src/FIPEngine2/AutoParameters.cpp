@@ -42,7 +42,7 @@ public:
 
         FIPERequestZt7Stage2 stage2;
         stage2.m_pStage1Processed = &quiet;
-        stage2.m_pDREMap = m_Request.m_pGhostMap;
+        stage2.m_pGhostMap = m_Request.m_pGhostMap;
         stage2.m_pStage2OutImage = &linear;
         if (!RunStage(priProcessZt7Stage2, stage2)) return {};
 
@@ -120,12 +120,13 @@ private:
     AutoAdjustValues Measure(const FPixmapTemplate<FPixelClass48RGB>& developed) {
         Zt7StageAutoProcParams params;
         params.m_usColorMode = m_Request.m_Settings.m_usColorModeName;
-        params.m_bMonochrome = m_Request.m_Settings.m_bBnW;
-        params.m_bMXD = m_Request.m_bMXD;
+        params.m_bBnW = m_Request.m_Settings.m_bBnW;
+        params.m_bComposed = m_Request.m_bComposed;
         params.m_rcAnalysis = GetArea();
         ComposedTones tones;
         const AutoAdjustValues values = SetUpAutoAdjustParams(developed, params, tones);
-        if (m_Request.m_bMXD) m_Request.m_adComposedRange = {tones.m_dBlackLevel, tones.m_dWhiteLevel, tones.m_dRange};
+        if (m_Request.m_bComposed)
+            m_Request.m_adComposedRange = {tones.m_dBlackLevel, tones.m_dWhiteLevel, tones.m_dRange};
         return values;
     }
 

@@ -11,9 +11,9 @@ static GPUStageParams ParamsOf(const FIPERequestZt7GPUCombineStageParam& request
     const FPixmap& image = *request.m_pPreprocessImage;
     GPUStageParams params = {Stage1RecordOf(request), Stage2RecordOf(request), Stage2BRecordOf(request, true),
                              Stage3RecordOf(request)};
-    params.stage1.m_uiHandlerValue = request.m_pGhostMap;
+    params.stage1.m_pGhostMap = request.m_pGhostMap;
     params.stage2.m_szImage = FSize(image.GetCols(), image.GetRows());
-    params.stage2.m_pDREMap = request.m_pGhostMap;
+    params.stage2.m_pGhostMap = request.m_pGhostMap;
     params.stage2B.m_pSatMapSrc = request.m_pSatMap;
     return params;
 }
@@ -49,7 +49,7 @@ void priProcessZt7GPUCombineStage(FIPERequestZt7GPUCombineStageParam& request) {
         Zt7MainFunction(openCLApp,
                         {*request.m_pPreprocessImage, *request.m_pPreprocessedBlue, *request.m_pRtnxImage,
                          *request.m_pOutImage, *request.m_pOutImageRtnx},
-                        ParamsOf(request), *request.m_pProfile, request.m_bMXD ? &request.m_Frames : nullptr);
+                        ParamsOf(request), *request.m_pProfile, request.m_bComposed ? &request.m_Frames : nullptr);
     } catch (const GPUFailure& failure) {
         GiveUp(failure.status);
     } catch (const FExceptionLentMemory&) {

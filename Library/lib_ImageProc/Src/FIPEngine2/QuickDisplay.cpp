@@ -76,7 +76,7 @@ private:
         const Map map = Carve<FPixelClass16SMono>(m_Geometry.m_szReduced);
         RetinexCapture capture;
         capture.m_iISO = static_cast<int>(GetISOFromCamfile("CaptureISO", *m_Request.m_pCambData));
-        if (m_Request.m_bMXD) {
+        if (m_Request.m_bComposed) {
             capture.m_dDivisor = MeanOfFrames({m_Request.m_Frames.m_pFrameRatioD, FrameStatistics::kMostFrames});
         }
         const FRect& all = m_Geometry.m_rcReducedActive;
@@ -89,7 +89,7 @@ private:
         Colors linear = Carve<FPixelClassFlt32RGB>(m_Geometry.m_szReduced);
         auto stage = GetParamForQuickDis<FIPERequestZt7Stage2>();
         stage.m_pStage1Processed = &picture;
-        stage.m_pDREMap = m_Request.m_pGhostMap;
+        stage.m_pGhostMap = m_Request.m_pGhostMap;
         stage.m_pStage2OutImage = &linear;
         priProcessZt7Stage2(stage);
         return linear;
@@ -98,9 +98,10 @@ private:
     Image Cut(const Colors& linear) {
         const RequestSettings& settings = m_Request.m_Settings;
         const Image image = Carve<FPixelClass48RGB>(SizeOf(m_Geometry.m_rcTrim));
-        Zt7Stage2BMainQuickDis(image, PartOf(linear, m_Geometry.m_rcTrim),
-                               SaturationThreshold(*m_Request.m_pProfile, settings.m_uiCameraType, m_Request.m_bMXD),
-                               m_Request.m_bMXD);
+        Zt7Stage2BMainQuickDis(
+            image, PartOf(linear, m_Geometry.m_rcTrim),
+            SaturationThreshold(*m_Request.m_pProfile, settings.m_uiCameraType, m_Request.m_bComposed),
+            m_Request.m_bComposed);
         if (settings.m_bBnW) XDoColorMixing(image, m_Request.m_Values.m_cfMix);
         return image;
     }

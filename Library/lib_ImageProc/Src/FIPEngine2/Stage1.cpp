@@ -19,10 +19,10 @@ Zt7Stage1ProcParams Stage1RecordOf(const FIPERequest& request) {
     params.m_bLoupe = settings.m_bLoupeReq;
     params.m_bZoom = settings.m_bZoom;
     params.m_rcArea = request.m_Geometry.m_rcHalfWindow;
-    params.m_fSatThreshold = SaturationThreshold(*request.m_pProfile, settings.m_uiCameraType, request.m_bMXD);
-    params.m_bHandlerFlag = request.m_Values.m_bGCRemoval;
+    params.m_fSatThreshold = SaturationThreshold(*request.m_pProfile, settings.m_uiCameraType, request.m_bComposed);
+    params.m_bGCRemoval = request.m_Values.m_bGCRemoval;
     params.m_pCancel = &request.m_Status.m_bCancel;
-    SetParameterStage1(params, score, request.m_Geometry.m_uiISOReduction, request.m_bMXD, {},
+    SetParameterStage1(params, score, request.m_Geometry.m_uiISOReduction, request.m_bComposed, {},
                        request.m_Params.m_cfDigitalISOGain);
     return params;
 }
@@ -32,7 +32,7 @@ void priProcessZt7Stage1(FIPERequestZt7Stage1& request) {
     const FPixmapTemplate<FPixelClassFlt32RGB>&out = *request.m_pStage1OutImage, &in = *request.m_pPreprocessImage;
     Zt7Stage1ProcParams params = Stage1RecordOf(request);
     params.m_fReduction = request.m_fScale / 2;
-    params.m_uiHandlerValue = request.m_pGhostMap;
+    params.m_pGhostMap = request.m_pGhostMap;
     FHiResTimer timer;
     timer.Start();
     auto reduceNoise = [&](const auto&... frames) {
@@ -46,7 +46,7 @@ void priProcessZt7Stage1(FIPERequestZt7Stage1& request) {
     };
     {
         const CPUMarker marker(request, "banana");
-        if (request.m_bMXD) {
+        if (request.m_bComposed) {
             reduceNoise(request.m_Frames);
         } else {
             reduceNoise();

@@ -51,15 +51,15 @@ Zt7Stage2ProcParams Stage2RecordOf(const FIPERequest& request) {
     FColorMatrix colors = request.m_Params.m_mtxWBColorCorrection;
     GetColorModeContrastCompensation(colors, settings.m_usColorModeName, *request.m_pCambData);
 
-    Zt7Stage2ProcParams params = Stage2ParamsOf(request.m_Params, colors, request.m_bMXD);
+    Zt7Stage2ProcParams params = Stage2ParamsOf(request.m_Params, colors, request.m_bComposed);
     params.m_pScratch = request.m_Scratch.m_pStart;
     params.m_uiScratchSize = request.m_Scratch.m_ullFree;
     params.m_bReducedRes = settings.m_bReducedImageProc;
     params.m_bLoupe = settings.m_bLoupeReq;
     params.m_bZoom = settings.m_bZoom;
     params.m_rcArea = geometry.m_rcHalfWindow;
-    params.m_fHighlightBlend = request.m_bMXD ? 0 : static_cast<float>(values.m_dHighB);
-    params.m_bMonochrome = settings.m_bBnW;
+    params.m_fHighlightBlend = request.m_bComposed ? 0 : static_cast<float>(values.m_dHighB);
+    params.m_bBnW = settings.m_bBnW;
     params.m_cfColorMixing = FColorFloat32(values.m_cfMix);
     // Fringes are too narrow to be seen in a preview.
     if (!settings.m_bReducedImageProc) params.m_rcActiveArea = geometry.m_rcReducedActive;
@@ -67,10 +67,10 @@ Zt7Stage2ProcParams Stage2RecordOf(const FIPERequest& request) {
                                    static_cast<float>(values.m_dCARed), static_cast<float>(values.m_dCABlue)};
     params.m_CACorrection = SetCAParameter(*request.m_pCambData, aberration, LensOf(*request.m_pParameters),
                                            settings.m_bBnW, FPixelProc2::preCACorrectionTiled);
-    if (settings.m_bReducedImageProc || settings.m_bQuickDisplay) params.m_rcInDREMap = InPreprocessed(geometry);
+    if (settings.m_bReducedImageProc || settings.m_bQuickDisplay) params.m_rcInGhostMap = InPreprocessed(geometry);
     params.m_pCancel = &request.m_Status.m_bCancel;
     params.m_bHighlightBypass = values.m_bHPByPass;
-    params.m_uiFrames = std::max(geometry.m_uiISOReduction, 1u);
+    params.m_uiISOReduction = std::max(geometry.m_uiISOReduction, 1u);
     params.m_uiCameraType = settings.m_uiCameraType;
     params.m_ullCamfileVersion = request.m_pParameters->ullProcessVersion;
     params.m_usText = settings.m_usColorModeName;
@@ -88,7 +88,7 @@ void priProcessZt7Stage2(FIPERequestZt7Stage2& request) {
     FDebugPrintf("************************* priProcessZt7Stage2 ****************************************\n");
     Map& output = *request.m_pStage2OutImage;
     Zt7Stage2ProcParams params = Stage2RecordOf(request);
-    params.m_pDREMap = request.m_pDREMap;
+    params.m_pGhostMap = request.m_pGhostMap;
     FHiResTimer timer;
     timer.Start();
     const Map* input = request.m_pStage1Processed;

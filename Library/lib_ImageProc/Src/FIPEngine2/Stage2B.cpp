@@ -30,14 +30,14 @@ Zt7Stage2BProcParams Stage2BRecordOf(const FIPERequest& request, bool onGPU) {
                                    scale(geometry.m_rcReducedKeep.GetCols(), geometry.m_szWork.GetCols())) /
                           2;
     params.m_fHighlightBlend = static_cast<float>(values.m_dHighB);
-    params.m_bMXD = request.m_bMXD;
-    params.m_uiFrameCount = geometry.m_uiISOReduction;
-    params.m_fSatThreshold = SaturationThreshold(*request.m_pProfile, settings.m_uiCameraType, request.m_bMXD);
-    params.m_bHandlerFlag = request.m_pProfile->levelAdaptiveResidual;
-    params.m_bMonochrome = settings.m_bBnW;
+    params.m_bComposed = request.m_bComposed;
+    params.m_uiISOReduction = geometry.m_uiISOReduction;
+    params.m_fSatThreshold = SaturationThreshold(*request.m_pProfile, settings.m_uiCameraType, request.m_bComposed);
+    params.m_bAdaptiveResidual = request.m_pProfile->levelAdaptiveResidual;
+    params.m_bBnW = settings.m_bBnW;
 
     SetParameterResidualSlider(params, ResidualStep(values.m_dResidual));
-    if (request.m_bMXD) {
+    if (request.m_bComposed) {
         SetParameterStage2BMXDCPU(params, noiseStep);
     } else if (onGPU) {
         SetParameterStage2BGPU(params, noiseStep);
@@ -73,7 +73,7 @@ void priProcessZt7Stage2B(FIPERequestZt7Stage2B& request) {
                                   *request.m_pStage1Img,       *request.m_pStage2Image,  *request.m_pPreprocessedBlue};
     {
         const CPUMarker marker(request, "melon");
-        if (request.m_bMXD) {
+        if (request.m_bComposed) {
             Zt7Stage2BMain(images, params, request.m_Frames);
         } else {
             Zt7Stage2BMain(images, params);

@@ -71,8 +71,8 @@ Zt7Stage3ProcParams Stage3RecordOf(const FIPERequest& request) {
     params.m_usColorMode = settings.m_usColorModeName;
     params.m_dSharpness = values.m_dSharpness;
     params.m_fISOGain = request.m_Params.m_fISOGain;
-    params.m_bMonochrome = settings.m_bBnW;
-    params.m_bMXD = request.m_bMXD;
+    params.m_bBnW = settings.m_bBnW;
+    params.m_bComposed = request.m_bComposed;
     params.m_bGrain = values.m_bGrain;
     params.m_dGrainSize = values.m_dGrainSize;
     params.m_dGrainSoftness = values.m_dGrainSoftness;
@@ -81,10 +81,10 @@ Zt7Stage3ProcParams Stage3RecordOf(const FIPERequest& request) {
     params.m_bLoupe = settings.m_bLoupeReq;
     if (const uint32_t variant = settings.m_bBnW ? MonoVariantOf(settings) : 0) params.m_uiMonoVariant = variant;
     params.m_cfColorMixing = values.m_cfMix;
-    params.m_uiFrameCount = request.m_Geometry.m_uiISOReduction;
+    params.m_uiISOReduction = request.m_Geometry.m_uiISOReduction;
     params.m_iResidualLevel = ResidualStep(values.m_dResidual);
     params.m_pCancel = &request.m_Status.m_bCancel;
-    params.m_fSatThreshold = SaturationThreshold(*request.m_pProfile, settings.m_uiCameraType, request.m_bMXD);
+    params.m_fSatThreshold = SaturationThreshold(*request.m_pProfile, settings.m_uiCameraType, request.m_bComposed);
     return params;
 }
 

@@ -29,7 +29,7 @@ FColorFloat GainsOf(const FIPERequestZt7Stage4& request) {
     FColorFloat32 gains(request.m_cfGains);
     // Another balance of the colours makes the picture neither brighter nor darker.
     if (!request.m_Settings.m_bBnW) AdjustGrayBalanceGainsStage4QD(*request.m_pStage3Image, gains);
-    return GetOutputGains(FColorFloat(gains), request.m_Settings.m_bBnW, request.m_bMXD);
+    return GetOutputGains(FColorFloat(gains), request.m_Settings.m_bBnW, request.m_bComposed);
 }
 
 void Render(const FIPERequestZt7Stage4& request, const Image& image, const RetinexMap& retinex, FPixmap& output) {
@@ -38,10 +38,10 @@ void Render(const FIPERequestZt7Stage4& request, const Image& image, const Retin
     const OutputTables tables(request.m_pToneLUT, request.m_pToneCurveEditorLUT, request.m_pRtnxLUT,
                               request.m_pGammaLUT, request.m_pUngammaLUT);
     const OutputMatrices matrices =
-        GetOutputMatrices(request.m_Values.m_dSaturation, kWorkingSpace, settings.m_uiColorSpace, request.m_bMXD);
+        GetOutputMatrices(request.m_Values.m_dSaturation, kWorkingSpace, settings.m_uiColorSpace, request.m_bComposed);
     const OutputSettings look = {GainsOf(request), settings.m_bBnW, settings.m_bBnW && request.m_Values.m_bGrain};
     auto* histogram = settings.m_bZoom ? nullptr : static_cast<uint8_t*>(request.m_pParameters->pPathBuffer);
-    if (request.m_bMXD) {
+    if (request.m_bComposed) {
         const ComposedLevels levels = {request.m_adComposedRange[0], request.m_adComposedRange[1]};
         ProcessToOutputDRX(image, &retinex, tables, matrices, look, levels, output, histogram);
     } else {

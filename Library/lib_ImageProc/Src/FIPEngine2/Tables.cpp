@@ -33,7 +33,7 @@ static void FillToneLUT(const FIPERequestGenerateToneLUT& request) {
     ToneParams params = SetUpToneParamsZt6(*request.m_pCambData, settings.m_eColorMode, settings.m_bBnW);
     if (!settings.m_bField66Is3) params.m_fTCFSteepness2 -= 0.7f;
     const ToneLUT table = TableOf(request.m_pToneLUT);
-    if (request.m_bMXD) {
+    if (request.m_bComposed) {
         GenerateZt6ToneCurveDRX(kWhite, request.m_adComposedRange[2], params, SlidersOf(request), kBits, table,
                                 settings.m_bBnW);
     } else {

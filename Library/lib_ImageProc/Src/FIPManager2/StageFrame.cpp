@@ -68,7 +68,7 @@ void IPManager2::PostStage(std::unique_ptr<FIPERequest> request) {
     request->m_pProfile = current.m_pProfile;
     request->m_pCambData = m_pCambData.get();
     request->m_pParameters = current.m_pParameterSet;
-    request->m_bMXD = m_bComposed;
+    request->m_bComposed = m_bComposed;
     if (m_bComposed) {
         request->m_Frames = GetFrames();
         request->m_adComposedRange = current.m_pComposition->m_adRange;

@@ -47,11 +47,11 @@ AutoAdjustValues SetUpAutoAdjustParamsSingleshot(const Image& image, const Zt7St
     const FRect area = Inside(image, params.m_rcAnalysis);
     std::optional<float> brightness;
     if (params.m_Point) {
-        const FColorFloat color = MeanAround(image, area, *params.m_Point, params.m_bMonochrome);
+        const FColorFloat color = MeanAround(image, area, *params.m_Point, params.m_bBnW);
         brightness = static_cast<float>(std::max({color.r, color.g, color.b}));
     }
     AutoAdjustValues values = CalculateAutoAdjustValuesZt7(CalcHist(image, area, kShares), image, area, brightness);
-    if (!params.m_bMonochrome) values.m_dSharpness = SharpnessOf(params.m_usColorMode);
+    if (!params.m_bBnW) values.m_dSharpness = SharpnessOf(params.m_usColorMode);
     return values;
 }
 
@@ -59,8 +59,8 @@ AutoAdjustValues SetUpAutoAdjustParamsCompose(const Image& image, const Zt7Stage
                                               ComposedTones& tones) {
     const FRect area = Inside(image, params.m_rcAnalysis);
     const FRect inner(area.GetLeft() + 1, area.GetTop() + 1, area.GetRight() - 1, area.GetBottom() - 1);
-    const FColorFloat mean = params.m_Point ? MeanAround(image, area, *params.m_Point, params.m_bMonochrome)
-                                            : CalculateImageMean(image, area, params.m_bMonochrome);
+    const FColorFloat mean = params.m_Point ? MeanAround(image, area, *params.m_Point, params.m_bBnW)
+                                            : CalculateImageMean(image, area, params.m_bBnW);
     AutoAdjustValues values = CalculateAutoAdjustValuesDRX(CalcHist(image, inner, kShares), FColorFloat32(mean), tones);
     values.m_dExposure *= 1.5;
     values.m_dContrast /= 2;
@@ -70,8 +70,8 @@ AutoAdjustValues SetUpAutoAdjustParamsCompose(const Image& image, const Zt7Stage
 }  // namespace
 
 AutoAdjustValues SetUpAutoAdjustParams(const Image& image, const Zt7StageAutoProcParams& params, ComposedTones& tones) {
-    AutoAdjustValues values = params.m_bMXD ? SetUpAutoAdjustParamsCompose(image, params, tones)
-                                            : SetUpAutoAdjustParamsSingleshot(image, params);
+    AutoAdjustValues values = params.m_bComposed ? SetUpAutoAdjustParamsCompose(image, params, tones)
+                                                 : SetUpAutoAdjustParamsSingleshot(image, params);
     for (double* value : {&values.m_dExposure, &values.m_dContrast, &values.m_dHighlight, &values.m_dShadow,
                           &values.m_dSaturation, &values.m_dFillLight}) {
         *value = Limit(*value, -2.0, 2.0);

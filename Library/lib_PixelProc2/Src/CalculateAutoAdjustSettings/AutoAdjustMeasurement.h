@@ -8,8 +8,8 @@
 
 struct Zt7StageAutoProcParams {
     FUnicodeStr m_usColorMode;
-    bool m_bMonochrome = false;
-    bool m_bMXD = false;  // composed of several frames
+    bool m_bBnW = false;
+    bool m_bComposed = false;  // composed of several frames
     FRect m_rcAnalysis;
     std::optional<PictureOffset> m_Point;  // in the analysed area: what should become a mid grey
 };

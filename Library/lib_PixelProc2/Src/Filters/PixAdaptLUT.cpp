@@ -38,7 +38,7 @@ void Initialize_ptsBlendNRLUT(double* values, float strength, const Zt7Stage2BPr
         }
     };
     if (params.m_usColorMode == "Portrait") return steps(0.7, 6, 0.6, 8, 0.5);
-    if (params.m_bMonochrome) return steps(0.6, 8, 0.5, 10, 0.4);
+    if (params.m_bBnW) return steps(0.6, 8, 0.5, 10, 0.4);
 
     static constexpr double kLevels[5][kPoints] = {
         {},

@@ -68,8 +68,8 @@ void Zt7LCE_DWT(FPixmapTemplate<FPixelClass48RGB> image, LCEData settings, MEM_I
     const auto levels = CarveLevels(own.m_szPlane, scratch);
     if (!levels) return;
 
-    const auto toLab = settings.m_bMultiFrame ? rgb2lab_Image_MXD : rgb2lab_Image;
-    const auto fromLab = settings.m_bMultiFrame ? lab2rgb_Image_MXD : lab2rgb_Image;
+    const auto toLab = settings.m_bComposed ? rgb2lab_Image_MXD : rgb2lab_Image;
+    const auto fromLab = settings.m_bComposed ? lab2rgb_Image_MXD : lab2rgb_Image;
     DoThreadedPixZoom(toLab, &image, &image, static_cast<uint32_t>(area.GetBottom()), &settings, NumSysCores(),
                       static_cast<uint32_t>(area.GetTop()));
 

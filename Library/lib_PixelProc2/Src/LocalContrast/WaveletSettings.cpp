@@ -52,7 +52,7 @@ std::array<float, 9> SharpeningOf(const LCEData& settings) {
     float amount = 0.3f * (IsLow(settings) ? 0.12f : 0.15f);
     if (IsPortrait(settings)) amount *= 0.8f;
     if (settings.m_fScaleRatio >= 8) amount *= 0.7f;
-    amount *= settings.m_bMonochrome ? StrengthOf(settings).sharpenMonochrome : StrengthOf(settings).sharpen;
+    amount *= settings.m_bBnW ? StrengthOf(settings).sharpenMonochrome : StrengthOf(settings).sharpen;
     const auto kernel = FPixelProc2::CreateGaussianKernel2D(1, 3, 1, 3);
     FPixelProc2::CreateUnsharpMask2D(kernel.get(), 1, 1, amount);
     const double total = std::accumulate(kernel.get(), kernel.get() + 9, 0.0);  // not quite 1

@@ -228,7 +228,7 @@ ProcessingParams GatherParams(const FCamdata& data, const tagAdjustmentParameter
     source.m_Amounts = amounts;
     source.m_usImageSize = ImageSizeName(record.uiImageSizeMode);
     source.m_iCamfileVersion = camfileVersion;
-    source.m_bBlackAndWhite = blackAndWhite;
+    source.m_bBnW = blackAndWhite;
     source.m_ullProcessVersion = record.ullProcessVersion;
     source.m_bNoiseArea = profile.noiseAreaFromCalibration;
     SetUpNoiseParamsZt6(params.m_NoiseParams, source, data);

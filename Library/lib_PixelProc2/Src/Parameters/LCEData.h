@@ -17,8 +17,8 @@ struct LCEData {
     FUnicodeStr m_usPictureStyle;  // "Portrait" gets less
     int32_t m_iLevel = 3;          // 0 to 6; more raises wavelet details a little further
     float m_fScaleRatio = 1;       // capture ISO / 100
-    bool m_bMonochrome = false;    // a little less at the highest levels
-    bool m_bMultiFrame = false;    // composed of several frames: gamma-encoded
+    bool m_bBnW = false;           // a little less at the highest levels
+    bool m_bComposed = false;      // composed of several frames: gamma-encoded
     float m_fSaturationLevel = 0;  // full scale of such a picture
     const std::atomic<bool>* m_pCancel = nullptr;
 

@@ -225,8 +225,8 @@ void SetUpNoiseParamsZt6(NoiseParams& params, const NoiseSource& source, const F
 
     const float scale = main[2] * chroma[2];
     params.m_fScale = FilterScale(medium ? std::max(0.5f, scale) : scale);
-    params.m_bBlackAndWhite = source.m_bBlackAndWhite;
-    if (source.m_bBlackAndWhite) {
+    params.m_bBnW = source.m_bBnW;
+    if (source.m_bBnW) {
         params.m_fScale = 1;
         params.m_fNoiseScaling = (low      ? 2.0f
                                   : medium ? 4.0f

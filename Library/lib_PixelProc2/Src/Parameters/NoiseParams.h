@@ -19,7 +19,7 @@ struct NoiseSource {
     NoiseAmounts m_Amounts;
     FUnicodeStr m_usImageSize;  // "HI", "MED", "LOW"
     int m_iCamfileVersion = 0;  // version code of the calibration data; from 3 on it may bring its own ISO tables
-    bool m_bBlackAndWhite = false;
+    bool m_bBnW = false;
     uint64_t m_ullProcessVersion = 0;
     bool m_bNoiseArea = false;  // the calibration data tells where to measure noise
 };

@@ -61,7 +61,7 @@ struct NoiseParams {
     float m_fColorNoiseMean[3] = {};
     uint32_t m_uiResetMode = 0;
     uint32_t m_uiFPNSuppression = 0;
-    bool m_bBlackAndWhite = false;
+    bool m_bBnW = false;
     FColorFloat m_cfNoiseWBGainsAlt;
     FColorFloat m_cfNoiseWBGains;
 };

@@ -14,7 +14,7 @@ struct SharpData {
     float m_fColorAmount = 0;   // of the second step, which takes the channels one by one; 0 leaves it out
     FUnicodeStr m_usImageSize;  // "HI", "MED", "LOW"
     FUnicodeStr m_usPictureStyle;
-    bool m_bMonochrome = false;    // other factor tables
+    bool m_bBnW = false;           // other factor tables
     bool m_bHalfStrength = false;  // composed of several frames
     uint32_t m_uiLevel = 3;        // 0 to 6
     float m_fNoiseLimit = 0;       // how much detail may add, and what part of the luma: both come with the curve

@@ -9,8 +9,8 @@
 
 // What the executor hands to the implementation of a stage, by value. Pointers are borrowed for the call.
 //
-// "Reduction" is the factor by which the request made the picture smaller: 0 and 1 not at all, 2 to 4 by binning. A
-// binned pixel has less noise, so the noise models need it.
+// m_uiISOReduction is the factor by which high ISO made the picture smaller: 0 and 1 not at all, 2 to 4 by binning. A
+// binned pixel has less noise, so the noise models need it. m_bComposed: of several frames. m_bBnW: black and white.
 
 // Noise reduction on the chroma grid, and the retinex map.
 struct Zt7Stage1ProcParams {
@@ -29,13 +29,13 @@ struct Zt7Stage1ProcParams {
     float m_fLongExposureStrength = 1;
     float m_fLevelValue = 0;  // 0 to 1, by the chroma slider
     float m_fSatThreshold = 0;
-    const FPixmapTemplate<FPixelClass8Mono>* m_uiHandlerValue = nullptr;  // ghost map of the preprocessing, or null
-    bool m_bHandlerFlag = false;                                          // remove ghost colours
+    const FPixmapTemplate<FPixelClass8Mono>* m_pGhostMap = nullptr;  // of the preprocessing, or null
+    bool m_bGCRemoval = false;                                       // ghost colours go
     FColorFloat m_cfSunlightWBGains;
     FColorFloat32 m_cfUnitColor = {1, 1, 1};
     const std::atomic<bool>* m_pCancel = nullptr;
-    bool m_bMultiFrame = false;
-    uint32_t m_uiIterations = 1;  // reduction
+    bool m_bComposed = false;
+    uint32_t m_uiISOReduction = 1;
 };
 
 // Highlight neutralisation, colour correction, chromatic aberration.
@@ -54,19 +54,19 @@ struct Zt7Stage2ProcParams {
     FColorMatrix m_mtxColor;
     float m_ISOGain = 1;  // capture ISO / 100
     float m_fHighlightBlend = 0;
-    bool m_bMonochrome = false;
+    bool m_bBnW = false;
     FColorFloat32 m_cfColorMixing;
     FRect m_rcActiveArea;
     FPixelProc2::CACorrectionData m_CACorrection;
     FPixmapTemplate<FPixelClass8Mono>* m_pSatMap = nullptr;
-    const FPixmapTemplate<FPixelClass8Mono>* m_pDREMap = nullptr;
+    const FPixmapTemplate<FPixelClass8Mono>* m_pGhostMap = nullptr;
     const FPixmapTemplate<FPixelClassFlt32Mono>* m_pDivisorMap = nullptr;  // of a composition, for its colour blending
-    FRect m_rcInDREMap;  // where the picture lies in it; empty: all over it, a loupe and a zoom at m_rcArea
+    FRect m_rcInGhostMap;  // where the picture lies in it; empty: all over it, a loupe and a zoom at m_rcArea
     const std::atomic<bool>* m_pCancel = nullptr;
     bool m_bHighlightBypass = false;
     float m_fSatThreshold = 0;
-    bool m_bHandlerFlag = false;  // composed of several frames
-    uint32_t m_uiFrames = 1;      // reduction
+    bool m_bComposed = false;
+    uint32_t m_uiISOReduction = 1;
     uint32_t m_uiCameraType = 0;
     uint64_t m_ullCamfileVersion = 0;
     FUnicodeStr m_usText;  // colour mode
@@ -95,11 +95,11 @@ struct Zt7Stage2BProcParams {
     FRect m_rcArea;
     float m_fResidualSlider = 0;
     float m_fResidualLevel = 0;
-    bool m_bMXD = false;          // composed of several frames
-    uint32_t m_uiFrameCount = 1;  // reduction
+    bool m_bComposed = false;
+    uint32_t m_uiISOReduction = 1;
     float m_fSatThreshold = 0;
-    bool m_bHandlerFlag = false;
-    bool m_bMonochrome = false;
+    bool m_bAdaptiveResidual = false;
+    bool m_bBnW = false;
 };
 
 // Local contrast, sharpening, grain, and the cut to the output.
@@ -116,10 +116,10 @@ struct Zt7Stage3ProcParams {
     double m_dScaleX = 1;  // working columns and rows by those of the image area
     double m_dScaleY = 1;
     float m_fISOGain = 1;  // capture ISO / 100
-    bool m_bMonochrome = false;
+    bool m_bBnW = false;
     double m_dDefaultSharpness = 2;
     FUnicodeStr m_usColorMode;
-    bool m_bMXD = false;
+    bool m_bComposed = false;
     bool m_bGrain = false;
     double m_dGrainSize = 0;
     double m_dGrainSoftness = 0;
@@ -128,8 +128,8 @@ struct Zt7Stage3ProcParams {
     bool m_bZoom = false;
     bool m_bLoupe = false;
     uint32_t m_uiMonoVariant = 1002;  // monochrome pictures may have another; no step asks for it
-    uint32_t m_uiFrameCount = 1;      // reduction
-    int32_t m_iResidualLevel = 0;     // 0 to 6; below, local contrast is lowered
+    uint32_t m_uiISOReduction = 1;
+    int32_t m_iResidualLevel = 0;  // 0 to 6; below, local contrast is lowered
     FSize m_szExpectedImageSize;
     int32_t m_iRotation = 0;  // degrees, a multiple of 90
     FColorFloat m_cfColorMixing;

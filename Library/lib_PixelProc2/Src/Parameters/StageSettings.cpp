@@ -25,12 +25,12 @@ Zt7Stage1ProcParams Stage1ParamsOf(const FPixelProc2::ProcessingParams& capture,
 
 double SetParameterStage1(Zt7Stage1ProcParams& params, const ImageScore& score, uint32_t reduction, bool composed,
                           std::span<const double> frameValues, const FColorFloat& digitalISOGain) {
-    if (reduction > 1) params.m_uiIterations = reduction;
+    if (reduction > 1) params.m_uiISOReduction = reduction;
     if (score.m_fScore > kLongExposure) {
         params.m_fLongExposureStrength = score.m_fStrength;
         params.m_bLongExposure = true;
     }
-    params.m_bMultiFrame = composed;
+    params.m_bComposed = composed;
     if (composed) return MeanOfFrames(frameValues);
     if (digitalISOGain != FColorFloat(1)) params.m_cfUnitColor = {0.6f, 0.625f, 1};
     return 1;
@@ -44,7 +44,7 @@ Zt7Stage2ProcParams Stage2ParamsOf(const FPixelProc2::ProcessingParams& capture,
     params.m_cfDigitalISOGain = FColorFloat32(capture.m_cfDigitalISOGain);
     params.m_cfWhiteBalanceGains = capture.m_cfWBGains;
     params.m_mtxColor = colors * (1 / capture.m_fISOGain);
-    params.m_bHandlerFlag = composed;
+    params.m_bComposed = composed;
     return params;
 }
 
@@ -78,14 +78,14 @@ void SetParameterStage2B(Zt7Stage2BProcParams& params, int level, const float* f
     params.m_fLumaNRstrength = LumaNRStrength(level, params.m_fISOGain);
     params.m_fNoiseScaling = (!low ? fullSizeScaling : noisy ? kHalfSizeScalingNoisy : kHalfSizeScaling)[level];
     params.m_fResidualPower = kResidualPower[level];
-    if (params.m_uiFrameCount > 1) {
+    if (params.m_uiISOReduction > 1) {
         params.m_fResidualLevel = kResidualLevel[level];
         return;
     }
     const float gain = low ? std::log(params.m_fISOGain) : std::log2(params.m_fISOGain);
     params.m_fResidualLevel = (16 - 15 * gain * gain / 36) * kFactors[level];
     if (low) params.m_fResidualLevel /= 2;
-    if (!low && noisy && !params.m_bMonochrome) params.m_fResidualLevel *= 1.5f;
+    if (!low && noisy && !params.m_bBnW) params.m_fResidualLevel *= 1.5f;
 }
 
 }  // namespace
@@ -114,13 +114,13 @@ void SetParameterResidualSlider(Zt7Stage2BProcParams& params, int residualStep) 
     constexpr float kComposedColor[7] = {0, 0.05f, 0.05f, 0.1f, 1, 1.25f, 1.5f};
     const int level = std::clamp(residualStep, 0, 6);
     const bool portrait = params.m_usColorMode == "Portrait";
-    if (!params.m_bMXD && params.m_uiFrameCount > 1) {
+    if (!params.m_bComposed && params.m_uiISOReduction > 1) {
         params.m_fResidualSlider = kReduced[level];
-    } else if (params.m_bMonochrome) {
-        params.m_fResidualSlider = kMonochrome[level] * (portrait && !params.m_bMXD ? 0.8f : 1);
+    } else if (params.m_bBnW) {
+        params.m_fResidualSlider = kMonochrome[level] * (portrait && !params.m_bComposed ? 0.8f : 1);
     } else {
         params.m_fResidualSlider =
-            (params.m_bMXD ? kComposedColor : kColor)[level] * (portrait || params.m_fISOGain > 8 ? 0.75f : 1);
+            (params.m_bComposed ? kComposedColor : kColor)[level] * (portrait || params.m_fISOGain > 8 ? 0.75f : 1);
     }
 }
 

@@ -83,7 +83,7 @@ void MakeSmallPicture(const Picture& image, const Picture& small, const FRect& a
     params.m_pScratch = memory.m_pStart;
     params.m_uiScratchSize = memory.m_ullFree;
     params.m_pCancel = cancel;
-    params.m_bMultiFrame = composed;
+    params.m_bComposed = composed;
     Zt7Stage1NoiseReductionQuickDis(quiet, noisy, params);
     SimpleDespeckle(quiet, small, area);
 }

@@ -32,7 +32,7 @@ float ComputeSharpenAmount(double sharpness, double defaultSharpness, double sca
 float ColorSharpenAmount(const Zt7Stage3ProcParams& params) {
     const double sharpness = params.m_dSharpness, byDefault = params.m_dDefaultSharpness;
     const float amount =
-        params.m_uiFrameCount >= 2
+        params.m_uiISOReduction >= 2
             ? ComputeSharpenAmount(sharpness, byDefault, params.m_dScaleX, params.m_dScaleY, params.m_usImageSize)
             : static_cast<float>(sharpness + 0.5 * sharpness * byDefault) / std::sqrt(params.m_fISOGain);
     return ScaleFactor(params.m_dScaleX, params.m_dScaleY) * amount;
@@ -57,13 +57,13 @@ void Initialize_ptsSharpenAmountFactor(double (&points)[15], SharpData& settings
     };
     const uint32_t level = std::min(settings.m_uiLevel, 6u);
     std::fill_n(points, kFirst, 1);
-    std::copy_n(settings.m_bMonochrome ? kMonochrome[std::max(level, 3u) - 3] : kColor[level], kPoints - kFirst,
+    std::copy_n(settings.m_bBnW ? kMonochrome[std::max(level, 3u) - 3] : kColor[level], kPoints - kFirst,
                 points + kFirst);
 
     double strength = settings.m_bHalfStrength ? 0.5 : 2;  // of the user's sharpness
     settings.m_fNoiseLimit = 2000;
     settings.m_fDetailCap = 0.2f;
-    if (!settings.m_bMonochrome) {
+    if (!settings.m_bBnW) {
         const float stops = std::log2(settings.m_fISOGain), noise = stops * stops / 36;
         strength = (noise + 1) * (settings.m_bHalfStrength ? 0.5f : 1);
         settings.m_fNoiseLimit += 8000 * noise;
@@ -93,7 +93,7 @@ LumaSharpening::LumaSharpening(SharpData settings) {
     if (reduced)
         m_fStrength *=
             static_cast<float>(1 + 0.5 * settings.m_dSharpness) * ScaleFactor(settings.m_dScaleX, settings.m_dScaleY);
-    m_fDarkest = settings.m_bHalfStrength || settings.m_bMonochrome ? -1 : 48;
+    m_fDarkest = settings.m_bHalfStrength || settings.m_bBnW ? -1 : 48;
 }
 
 namespace {

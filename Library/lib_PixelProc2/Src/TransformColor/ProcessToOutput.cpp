@@ -21,7 +21,7 @@ class SingleFrame : public OutputFrames {
 public:
     SingleFrame(const OutputTables& tables, const FColorMatrix& matrix, const OutputSettings& settings)
         : m_pRetinex(tables.m_Retinex.GetData()),
-          m_cfGains(settings.m_bMonochrome ? FColorFloat(1) : settings.m_cfGains),
+          m_cfGains(settings.m_bBnW ? FColorFloat(1) : settings.m_cfGains),
           m_Matrix(matrix) {
         m_bRetinex = std::any_of(m_pRetinex, m_pRetinex + kEntries, [](int gain) { return gain != 256; });
     }
@@ -174,14 +174,14 @@ void RenderAs(const FPixmapTemplate<Source>& image, const FPixmapTemplate<FPixel
             for (int start = 0; start < cols; start += kRunLength) {
                 const int count = std::min(kRunLength, cols - start);
                 const FPixelClass48RGB* pixels = In16Bits(image.PixelAt(start, y), count, lit);
-                if (settings.m_bMonochrome) pixels = monochrome.Take(pixels, count, lit);
+                if (settings.m_bBnW) pixels = monochrome.Take(pixels, count, lit);
                 pixels = frames.Expose(pixels, retinex ? retinex->PixelAt(start, y) : nullptr, count, lit);
                 tone.Apply(pixels, run, count, ownLevels);
                 frames.Mix(run, count);
 
                 auto target = static_cast<Pixel*>(output.GetRowPtr(y)) + start;
                 const Sample* encoded = gamma.data();
-                if (settings.m_bMonochrome)
+                if (settings.m_bBnW)
                     for (int x = 0; x < count; ++x) target[x] = monochrome.Finish(x, encoded[run.channel[0][x]]);
                 else
                     for (int x = 0; x < count; ++x)
@@ -191,7 +191,7 @@ void RenderAs(const FPixmapTemplate<Source>& image, const FPixmapTemplate<FPixel
         }
         const std::lock_guard lock(levelsLock);
         for (size_t c = 0; c < levels.size(); ++c)
-            for (size_t i = 0; i < levels[c].size(); ++i) levels[c][i] += ownLevels[settings.m_bMonochrome ? 0 : c][i];
+            for (size_t i = 0; i < levels[c].size(); ++i) levels[c][i] += ownLevels[settings.m_bBnW ? 0 : c][i];
     });
     if (histogram) scalingHist(levels, int64_t{cols} * output.GetRows() * 3, histogram);
 }

@@ -9,7 +9,7 @@ namespace FPixelProc2 {
 
 struct OutputSettings {
     FColorFloat m_cfGains = {1, 1, 1};  // as GetOutputGains answers them
-    bool m_bMonochrome = false;         // red counts, toned by the gains
+    bool m_bBnW = false;                // red counts, toned by the gains
     bool m_bGrain = false;              // of monochrome pictures: the third channel holds film grain
 };
 

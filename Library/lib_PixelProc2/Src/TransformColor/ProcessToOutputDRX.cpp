@@ -15,7 +15,7 @@ public:
     ComposedFrames(const OutputTables& tables, const OutputMatrices& matrices, const OutputSettings& settings,
                    const ComposedLevels& levels)
         : m_dLow(levels.m_dLow),
-          m_cfGains(settings.m_bMonochrome ? FColorFloat(1) : settings.m_cfGains),
+          m_cfGains(settings.m_bBnW ? FColorFloat(1) : settings.m_cfGains),
           m_aRetinexGains(OutputTables::kSize),
           m_mtxGrey(matrices.m_mtxSaturation * GetSaturationMatrix(0) * matrices.m_mtxConversion),
           m_mtxColor(matrices.m_mtxSaturation * GetSaturationMatrix(1) * matrices.m_mtxConversion),

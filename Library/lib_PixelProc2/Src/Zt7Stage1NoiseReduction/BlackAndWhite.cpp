@@ -85,7 +85,7 @@ void Zt7Stage1NoiseReductionMono(const Picture& out, const Picture& in, const Zt
 
 void Zt7Stage1NoiseReductionMono(const Picture& out, const Picture& in, const Zt7Stage1ProcParams& params,
                                  const FrameStatistics& frames) {
-    if (!params.m_bMultiFrame) {
+    if (!params.m_bComposed) {
         const PixAdaptLUT factors = MakeComposedNoiseAdaptLUT();
         auto despeckle = [](Plane& blue) { DespeckleBlueZt7(blue, kComposedBluePlaneNoise, 1); };
         auto filter = [&](const Picture& target, const Picture& source, BFData settings) {

@@ -100,7 +100,7 @@ float CastAt(float hue) {
 
 void Remove(const Picture& picture, const Zt7Stage1ProcParams& params, bool window) {
     if (!WantsGhostColorRemoval(params)) return;
-    const GhostDensity density(*params.m_uiHandlerValue);
+    const GhostDensity density(*params.m_pGhostMap);
     if (!density.HasGhosts()) return;
 
     // Where a row or column of the picture lies in the map.
@@ -109,7 +109,7 @@ void Remove(const Picture& picture, const Zt7Stage1ProcParams& params, bool wind
         return window ? std::clamp(static_cast<float>(at + start), 0.f, map)
                       : static_cast<float>(at) * (map / static_cast<float>(size));
     };
-    const FPixmapTemplate<FPixelClass8Mono>& map = *params.m_uiHandlerValue;
+    const FPixmapTemplate<FPixelClass8Mono>& map = *params.m_pGhostMap;
     const FColorFloat32 gains(params.m_cfWhiteBalanceGains);
     const int cols = picture.GetCols(), rows = picture.GetRows();
     ForRowBands(static_cast<uint32_t>(rows), NumSysCores(), [&](int first, int last) {

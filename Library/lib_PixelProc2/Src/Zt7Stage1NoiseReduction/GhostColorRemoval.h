@@ -8,7 +8,7 @@
 // camera needs it.
 
 inline bool WantsGhostColorRemoval(const Zt7Stage1ProcParams& params) {
-    return params.m_uiSensorCode == 22 && params.m_bHandlerFlag && params.m_uiHandlerValue;
+    return params.m_uiSensorCode == 22 && params.m_bGCRemoval && params.m_pGhostMap;
 }
 // The ghost map is sampled where the sensor has its highlight pixels.
 inline constexpr int kGhostRowStep = 4, kGhostColStep = 16;

@@ -19,7 +19,7 @@ Pass SetUpPass(const Zt7Stage1ProcParams& params, const ColorNoiseModelOf<double
         FDebugPrintf("Zt7Stage1NoiseReduction(): Scaled BF kernel: %d\n", setup.filter.m_iWindow);
     }
     // Pixels of half the size have a quarter of the variance, and so have those that were binned before.
-    setup.noise = noise * (pass == 0 ? 4.0 : 1.0) * (params.m_uiIterations > 1 ? 0.25 : 1.0);
+    setup.noise = noise * (pass == 0 ? 4.0 : 1.0) * (params.m_uiISOReduction > 1 ? 0.25 : 1.0);
     setup.darkest = pass == 1 && params.m_bLongExposure ? 6 : 32;
     return setup;
 }

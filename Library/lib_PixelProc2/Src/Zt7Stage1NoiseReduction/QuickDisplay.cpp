@@ -17,7 +17,7 @@ void Zt7Stage1NoiseReductionQuickDis(const FPixmapTemplate<FPixelClassFlt32RGB>&
         for (int y = first; y <= last; ++y) std::copy_n(in.GetRowPtr(y), cols, out.GetRowPtr(y));
     });
 
-    if (!params.m_bMultiFrame) {
+    if (!params.m_bComposed) {
         try {
             MEM_INFO memory(params.m_pScratch, params.m_uiScratchSize);
             Scratch scratch(memory);

@@ -103,7 +103,7 @@ void Zt7Stage1NoiseReduction(const Picture& out, const Picture& in, const Zt7Sta
 
 void Zt7Stage1NoiseReduction(const Picture& out, const Picture& in, const Zt7Stage1ProcParams& params,
                              const FrameStatistics& frames) {
-    if (!params.m_bMultiFrame) {
+    if (!params.m_bComposed) {
         const PixAdaptLUT factors = MakeComposedNoiseAdaptLUT();
         auto average = [&](const Picture& target, const Picture& source, const Pass& pass, MEM_INFO&) {
             BFData filter = pass.filter;

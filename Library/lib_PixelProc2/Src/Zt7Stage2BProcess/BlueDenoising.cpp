@@ -6,7 +6,7 @@
 
 BlendAmounts GetBlendAmounts(const Zt7Stage2BProcParams& params, bool composed) {
     BlendAmounts amounts;
-    if (params.m_fISOGain < 1 || params.m_uiFrameCount > 1 || params.m_bMXD) {
+    if (params.m_fISOGain < 1 || params.m_uiISOReduction > 1 || params.m_bComposed) {
         amounts.fill(params.m_fLumaNRstrength);
         return amounts;
     }

@@ -24,7 +24,7 @@ using FPixelProc2::kBluePlaneNoise, FPixelProc2::kComposedBluePlaneNoise;
 
 // How much noise the plane has, 1 is as measured: less of it cleans more.
 float GetNoiseScaling(const Zt7Stage2BProcParams& params, bool composed) {
-    if (params.m_uiFrameCount < 2) return params.m_fNoiseScaling;
+    if (params.m_uiISOReduction < 2) return params.m_fNoiseScaling;
     return !composed && params.m_usImageSize.Contains("LOW") ? 1 : 0.1f;  // binned pixels have less
 }
 
@@ -47,7 +47,7 @@ public:
           m_pFrames(frames),
           m_Noise(frames ? kComposedBluePlaneNoise : kBluePlaneNoise),
           m_fNoiseScaling(GetNoiseScaling(params, frames)),
-          m_Encoding{params.m_bMXD, params.m_fSatThreshold},
+          m_Encoding{params.m_bComposed, params.m_fSatThreshold},
           m_bLow(params.m_usImageSize.Contains("LOW")),
           m_bSameSize(params.m_bReducedRes || m_bLow),
           m_iCols(images.output.GetCols()),
@@ -104,9 +104,9 @@ void Stage2B::Run() {
     if (IsCancelled()) return;
     if (m_bSameSize) CopyImage(m_Images.output, m_Images.stage2, m_Encoding);
 
-    const RestorationWeights weights(m_Params.m_bHandlerFlag);
+    const RestorationWeights weights(m_Params.m_bAdaptiveResidual);
     const RestorationInput restoration{stage1 ? *stage1 : m_Images.stage1, m_Images.stage2, m_Encoding, weights};
-    const SharpL detail(m_Params.m_fISOGain, m_Params.m_fResidualLevel, m_Params.m_uiFrameCount >= 2);
+    const SharpL detail(m_Params.m_fISOGain, m_Params.m_fResidualLevel, m_Params.m_uiISOReduction >= 2);
     FinishOutput{.output = m_Images.output,
                  .sharpL = m_Images.sharpL,
                  .blue = clean,
@@ -140,7 +140,7 @@ MEM_INFO Stage2B::CheckMemory() const {
 
 std::unique_ptr<BlueFilter> Stage2B::MakeFilter() const {
     const int window = m_Params.m_bReducedRes ? 5 : 11;
-    if (m_pFrames && m_Params.m_bMXD)
+    if (m_pFrames && m_Params.m_bComposed)
         return std::make_unique<BilateralFilterMonoZt7>(m_Noise, m_fNoiseScaling, window, *m_pFrames);
     if (m_Params.m_usImageSize == "HI") return std::make_unique<HistBilateralFilter>(m_Noise, m_fNoiseScaling, window);
     return std::make_unique<BilateralFilterMonoZt7>(m_Noise, m_fNoiseScaling, window, m_pFrames != nullptr);

@@ -7,7 +7,7 @@
 
 HighlightLevels::HighlightLevels(const Zt7Stage2ProcParams& params, const SensorProfile& profile)
     : m_cfGains(UsableGain(FColorFloat32(params.m_cfWhiteBalanceGains))), m_fSensorGain(params.m_fRequestValue) {
-    const bool composed = params.m_bHandlerFlag;
+    const bool composed = params.m_bComposed;
     m_bByShare = !composed && HasDigitalGain(params);
 
     struct Levels {
@@ -27,10 +27,10 @@ HighlightLevels::HighlightLevels(const Zt7Stage2ProcParams& params, const Sensor
 }
 
 RebuiltMapPlace::RebuiltMapPlace(const Zt7Stage2ProcParams& params, FSize image) {
-    const FPixmapTemplate<FPixelClass8Mono>* map = params.m_pDREMap;
+    const FPixmapTemplate<FPixelClass8Mono>* map = params.m_pGhostMap;
     if (!map) return;
     const bool window = params.m_bLoupe || params.m_bZoom;
-    const FRect& place = window ? params.m_rcArea : params.m_rcInDREMap;
+    const FRect& place = window ? params.m_rcArea : params.m_rcInGhostMap;
     m_fLeft = static_cast<float>(place.GetLeft());
     m_fTop = static_cast<float>(place.GetTop());
     if (window) return;
@@ -42,7 +42,7 @@ RebuiltMapPlace::RebuiltMapPlace(const Zt7Stage2ProcParams& params, FSize image)
 
 HighlightNeutralization::HighlightNeutralization(const Zt7Stage2ProcParams& params, const SensorProfile& profile,
                                                  FSize image)
-    : HighlightLevels(params, profile), m_pRebuiltMap(params.m_pDREMap), m_szImage(image), m_InMap(params, image) {}
+    : HighlightLevels(params, profile), m_pRebuiltMap(params.m_pGhostMap), m_szImage(image), m_InMap(params, image) {}
 
 bool HighlightNeutralization::FindRebuilt(int row, std::vector<int32_t>& rebuilt) const {
     if (!m_bByShare || !m_pRebuiltMap) return false;

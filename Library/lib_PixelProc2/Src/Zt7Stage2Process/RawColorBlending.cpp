@@ -63,11 +63,11 @@ std::array<TanhLUT, 3> MakeTanhLUT(const FColorFloat& amplitude, const FColorFlo
 }
 
 RawBlendingTables::RawBlendingTables(const Zt7Stage2ProcParams& params)
-    : m_Matrix(params.m_bHandlerFlag ? params.m_mtxColor * kPaler : params.m_mtxColor),
+    : m_Matrix(params.m_bComposed ? params.m_mtxColor * kPaler : params.m_mtxColor),
       m_fMostColor(28672 / params.m_ISOGain),
       m_bKeepsNegative(HasDigitalGain(params)),
       m_fKnee(params.m_uiCameraType == 22 ? 200 : 150),
-      m_fBrightness(params.m_uiCameraType == 22 || params.m_uiFrames >= 2 ? 4 : 1),
+      m_fBrightness(params.m_uiCameraType == 22 || params.m_uiISOReduction >= 2 ? 4 : 1),
       m_afKeep(MakeKeep(params.m_uiCameraType == 22 ? 4 : 8)),
       m_afShrink(MakeTanhLUT(4, 0.8, kShrinkScale)),
       m_Exponents(MakeExponents()) {
@@ -76,9 +76,9 @@ RawBlendingTables::RawBlendingTables(const Zt7Stage2ProcParams& params)
 
 RawColorBlending::RawColorBlending(const Zt7Stage2ProcParams& params)
     : RawBlendingTables(params),
-      m_eWay(params.m_bMonochrome    ? Way::GainOnly
-             : params.m_bHandlerFlag ? Way::MatrixOnly
-                                     : Way::Blend),
+      m_eWay(params.m_bBnW        ? Way::GainOnly
+             : params.m_bComposed ? Way::MatrixOnly
+                                  : Way::Blend),
       m_fISOGain(params.m_ISOGain),
       m_fPGAGain(params.m_fPGAGain) {}
 

@@ -22,7 +22,7 @@ void LogParameters(const Zt7Stage2ProcParams& p) {
     FDebugPrintf("Zt7Stage2NoiseReduction(): Using following params: \n");
     FDebugPrintf("stData.m_bReducedRes: %d\n", p.m_bReducedRes);
     FDebugPrintf("stData.m_cfWhiteBalanceGains: [%f %f %f]\n", gains.r, gains.g, gains.b);
-    if (p.m_bMonochrome) FDebugPrintf("stData.m_cfColorMixing: [%f %f %f]\n", mixing.r, mixing.g, mixing.b);
+    if (p.m_bBnW) FDebugPrintf("stData.m_cfColorMixing: [%f %f %f]\n", mixing.r, mixing.g, mixing.b);
     FDebugPrintf("stData.m_fHighlightBlend: %f\n", p.m_fHighlightBlend);
     FDebugPrintf("stData.m_fPGAGain: %f\n", p.m_fPGAGain);
     FDebugPrintf("stData.m_ISOGain: %f\n", p.m_ISOGain);
@@ -89,7 +89,7 @@ void Run(const Image& target, const Image& source, const Zt7Stage2ProcParams& pa
 void Zt7Stage2NoiseReduction(const Image& target, const Image& source, const Zt7Stage2ProcParams& params,
                              const SensorProfile& profile, AberrationTransform correctAberration) {
     LogParameters(params);
-    Run(target, source, params, profile, params.m_uiFrames, params.m_pCancel, correctAberration);
+    Run(target, source, params, profile, params.m_uiISOReduction, params.m_pCancel, correctAberration);
 }
 
 void Zt7Stage2NoiseReductionQuickDis(const Image& target, const Image& source, const Zt7Stage2ProcParams& params,

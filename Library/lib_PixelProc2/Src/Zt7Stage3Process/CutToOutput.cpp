@@ -54,7 +54,7 @@ void CutPicture(const WriteSharpPart& writePart, const FRect& active, const Para
     const FSize& size = params.m_szOutSize;
     const bool sizeKept = active.GetCols() == (turned ? size.GetRows() : size.GetCols()) &&
                           active.GetRows() == (turned ? size.GetCols() : size.GetRows());
-    if (sizeKept && rotation == 0 && !params.m_bLoupe && !params.m_bMonochrome) {
+    if (sizeKept && rotation == 0 && !params.m_bLoupe && !params.m_bBnW) {
         FRect part = params.crop;
         part.OffsetRect(active.GetLeft(), active.GetTop());
         return writePart(part, output);
@@ -68,7 +68,7 @@ void CutPicture(const WriteSharpPart& writePart, const FRect& active, const Para
 
     const uint32_t seed = 7 * (rotation / 90);
     const bool grainFirst = (sizeKept || IsWindow(params)) && !params.m_bReducedRes;
-    if (params.m_bMonochrome && grainFirst) PutGrain(sharp, {part.GetLeft(), part.GetTop()}, params, seed);
+    if (params.m_bBnW && grainFirst) PutGrain(sharp, {part.GetLeft(), part.GetTop()}, params, seed);
     if (params.m_bLoupe) {
         FRect inner = params.m_rcArea;
         inner.OffsetRect(-part.GetLeft(), -part.GetTop());
@@ -79,7 +79,7 @@ void CutPicture(const WriteSharpPart& writePart, const FRect& active, const Para
     const FRect inSharp(kMargin, kMargin, sharp.GetCols() - kMargin, sharp.GetRows() - kMargin);
     FPixelProc2::CropSizeRotateZt6(&sharp, inSharp, params.m_szExpectedImageSize, size, params.crop, rotation, true,
                                    &output);
-    if (params.m_bMonochrome && !grainFirst) PutGrain(output, {}, params, seed + 28);
+    if (params.m_bBnW && !grainFirst) PutGrain(output, {}, params, seed + 28);
 }
 
 // The part of a map with a margin around it, where the map's edge is repeated.

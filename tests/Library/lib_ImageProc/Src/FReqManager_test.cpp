@@ -92,7 +92,7 @@ TEST(FReqManager, GivesBackWhatWasMeasured) {
         constexpr unsigned char measured = 0xA7;
         std::memset(static_cast<void*>(&manager.GetRequest().m_Result), measured, sizeof record);
         manager.GetRequest().m_bMeasured = true;
-        manager.GetRequest().m_bMonochrome = c.monochrome;
+        manager.GetRequest().m_bBnW = c.monochrome;
         manager.CompleteAutoAdjustRequest(&record, c.kind);
         EXPECT_EQ(PresentFields(record), c.marked);
         for (uint32_t field = 0; field < std::size(kOffsets); ++field) {

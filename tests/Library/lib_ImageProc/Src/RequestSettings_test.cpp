@@ -100,7 +100,7 @@ TEST(RequestSettings, ReadTheCodesOfARecord) {
         EXPECT_EQ(asked.settings.m_uiColorSpace, c.colourSpace);
         EXPECT_STREQ(asked.settings.m_usWBName.GetASCIIString(), c.whiteBalance);
         EXPECT_STREQ(asked.settings.m_usColorModeName.GetASCIIString(), c.colourMode);
-        asked.request.m_bMonochrome = true;
+        asked.request.m_bBnW = true;
         asked.settings.Take(asked.request);
         EXPECT_STREQ(asked.settings.m_usWBName.GetASCIIString(), "Auto");
         EXPECT_STREQ(asked.settings.m_usColorModeName.GetASCIIString(), "Standard");

@@ -14,7 +14,7 @@ using Image = Picture<FPixelClass48RGB>;
 // Enhances the picture on the processor, and returns what the device makes of it.
 template <class OnProcessor, class OnDevice>
 Image EnhanceOnBoth(const Image& image, const LCEData& settings, OnProcessor onProcessor, OnDevice onDevice) {
-    const GPUStage stage(TestGPU(), settings.m_bMultiFrame ? "PNK3_D" : "PNK3");
+    const GPUStage stage(TestGPU(), settings.m_bComposed ? "PNK3_D" : "PNK3");
     const GPUBuffer color = stage.Create("test", "color", image);
     const FSize size(image.GetCols(), image.GetRows());
     onDevice(stage, color, size, settings);
@@ -49,7 +49,7 @@ TEST(GPULocalContrast, MakesTheProcessorsPictureByWavelet) {
         settings.m_rcImageArea = FRect(0, 0, cols, rows);
         settings.m_iLevel = c.level;
         settings.m_bWindow = c.window;
-        settings.m_bMultiFrame = c.composed;
+        settings.m_bComposed = c.composed;
         settings.m_fSaturationLevel = 9000;
         const Texture texture{c.composed ? 9000. : 16383.};
         const Image image = Paint<FPixelClass48RGB>(cols, rows, texture);

@@ -58,9 +58,9 @@ protected:
         m_Params.m_uiScratchSize = m_Scratch.size();
         // Ghosts in a part of the map, which the picture is a window of or fills.
         m_Params.m_uiSensorCode = 22;
-        m_Params.m_bMultiFrame = GetParam().composed;
-        m_Params.m_uiHandlerValue = &m_Ghosts;
-        m_Params.m_bHandlerFlag = true;
+        m_Params.m_bComposed = GetParam().composed;
+        m_Params.m_pGhostMap = &m_Ghosts;
+        m_Params.m_bGCRemoval = true;
         m_Params.m_bLoupe = !GetParam().reduced;
         m_Params.m_rcArea = {170, 95, 170 + kCols, 95 + kRows};
     }

@@ -68,10 +68,10 @@ TEST_F(GPUStage2B, MakesThePictureOfTheProcessor) {
         bool composed = false;
     } const cases[] = {
         {"colours of half the plane's size", [](Params&) {}},
-        {"second sensor", [](Params& p) { p.m_bHandlerFlag = true, p.m_fSatThreshold = 13000; }},
+        {"second sensor", [](Params& p) { p.m_bAdaptiveResidual = true, p.m_fSatThreshold = 13000; }},
         {"portrait, high ISO", [](Params& p) { p.m_usColorMode = "Portrait", p.m_fISOGain = 10; }},
         {"preview", [](Params& p) { p.m_bReducedRes = true; }},
-        {"binned", [](Params& p) { p.m_usImageSize = "LOW", p.m_uiFrameCount = 2; }},
+        {"binned", [](Params& p) { p.m_usImageSize = "LOW", p.m_uiISOReduction = 2; }},
         {"composed", [](Params&) {}, true},
         {"composed preview", [](Params& p) { p.m_bReducedRes = true; }, true},
     };
@@ -80,7 +80,7 @@ TEST_F(GPUStage2B, MakesThePictureOfTheProcessor) {
     for (const auto& c : cases) {
         Params p = params;
         c.change(p);
-        p.m_bMXD = c.composed;
+        p.m_bComposed = c.composed;
         const int step = p.m_bReducedRes || p.m_usImageSize == "LOW" ? 1 : 2, cols = kCols / step, rows = kRows / step;
         const auto blue = Paint<FPixelClassFlt32Mono>(kCols, kRows, Scene{1});
         const auto preprocessed = Paint<FPixelClassFlt32RGB>(cols, rows, Scene{step});

@@ -67,7 +67,7 @@ Colors OnGPU(const Colors& source, const Zt7Stage2ProcParams& params, const Sens
     const FrameStatistics frames;
     Colors result(kCols, kRows);
     device.Download(Zt7Stage2MainOpenCL(app, device.Create("test", "source", source), params, profile,
-                                        params.m_bHandlerFlag ? &frames : nullptr),
+                                        params.m_bComposed ? &frames : nullptr),
                     result);
     return result;
 }
@@ -86,17 +86,18 @@ TEST(GPUStage2, MakesThePictureOfTheProcessor) {
         {"as it is", kPellionProfile, [](Record&) {}},
         {"older camera, early grey", kPellionProfile,
          [](Record& p) { p.m_uiCameraType = 22, p.m_bHighlightBypass = true, p.m_fHighlightBlend = 0.5f; }},
-        {"binned, fringes of the lens", kPellionProfile, [](Record& p) { p.m_uiFrames = 2, CorrectFringes(p, true); }},
+        {"binned, fringes of the lens", kPellionProfile,
+         [](Record& p) { p.m_uiISOReduction = 2, CorrectFringes(p, true); }},
         {"fringes by hand, hues", kPellionProfile,
          [](Record& p) { CorrectFringes(p, false), p.m_ullCamfileVersion = ProcessVersion(3, 0, 4, 0); }},
         {"fringes up to the last pixels", kPellionProfile,
          [](Record& p) { CorrectFringes(p, true), p.m_rcActiveArea = FRect(6, 4, kCols, kRows); }},
         {"loupe", kPellionProfile, [](Record& p) { p.m_bLoupe = true, CorrectFringes(p, true); }},
-        {"monochrome", kPellionProfile, [](Record& p) { p.m_bMonochrome = true; }},
-        {"composed", kPellionProfile, [](Record& p) { p.m_bHandlerFlag = true; }},
-        {"digital gain", kCorvelProfile, [](Record& p) { p.m_cfDigitalISOGain.b = 1.5f, p.m_pDREMap = &rebuilt; }},
+        {"monochrome", kPellionProfile, [](Record& p) { p.m_bBnW = true; }},
+        {"composed", kPellionProfile, [](Record& p) { p.m_bComposed = true; }},
+        {"digital gain", kCorvelProfile, [](Record& p) { p.m_cfDigitalISOGain.b = 1.5f, p.m_pGhostMap = &rebuilt; }},
         {"digital gain, zoom", kCorvelProfile,
-         [](Record& p) { p.m_cfDigitalISOGain.b = 1.5f, p.m_pDREMap = &rebuilt, p.m_bZoom = true; }},
+         [](Record& p) { p.m_cfDigitalISOGain.b = 1.5f, p.m_pGhostMap = &rebuilt, p.m_bZoom = true; }},
     };
     Calibration camera;
     const Colors source = Scene();

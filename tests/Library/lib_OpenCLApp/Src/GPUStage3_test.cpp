@@ -35,7 +35,9 @@ protected:
         m_Params.m_szOutSize = m_Params.m_szExpectedImageSize = FSize(cols, rows);
         m_Params.crop = FRect(0, 0, cols, rows);
     }
-    Image Paint() const { return ::Paint<FPixelClass48RGB>(kCols, kRows, Texture{m_Params.m_bMXD ? 9000. : 16383.}); }
+    Image Paint() const {
+        return ::Paint<FPixelClass48RGB>(kCols, kRows, Texture{m_Params.m_bComposed ? 9000. : 16383.});
+    }
     void RunOnDevice() {
         const FRect& crop = m_Params.crop;
         m_Output = Image(crop.GetCols(), crop.GetRows());
@@ -45,13 +47,13 @@ protected:
         const FrameStatistics frames;
         Zt7Stage3MainOpenCL(app, m_Output, m_OutputRetinex,
                             {stage.Create("test", "color", Paint()), stage.Create("test", "sharpL", m_SharpL)},
-                            {kCols, kRows}, m_Retinex, m_Params, m_Params.m_bMXD ? &frames : nullptr);
+                            {kCols, kRows}, m_Retinex, m_Params, m_Params.m_bComposed ? &frames : nullptr);
     }
     void ExpectProcessorsPicture(const char* what) {
         RunOnDevice();
         Image image = Paint(), expected(m_Output.GetCols(), m_Output.GetRows());
         Map expectedRetinex(m_Output.GetCols(), m_Output.GetRows());
-        if (m_Params.m_bMonochrome) XDoColorMixing(image, m_Params.m_cfColorMixing);
+        if (m_Params.m_bBnW) XDoColorMixing(image, m_Params.m_cfColorMixing);
         Zt7Stage3Main(expected, image, m_Retinex, expectedRetinex, m_SharpL, m_Params);
         // A code of L*, a* or b* that is rounded the other way moves a few pixels further.
         EXPECT_LT(Differing(m_Output, expected, 2), 0.002) << what;
@@ -72,20 +74,20 @@ protected:
 
 TEST_F(GPUStage3, MakesTheProcessorsPicture) {
     ExpectProcessorsPicture("cut");
-    m_Params.m_bMXD = true;
+    m_Params.m_bComposed = true;
     ExpectProcessorsPicture("composed");
-    m_Params.m_bMXD = false;
+    m_Params.m_bComposed = false;
     m_Params.m_iRotation = 90;
     SetOutput(70, 90);
     ExpectProcessorsPicture("scaled and turned");
     m_Params.m_fISOGain = 8;
     ExpectProcessorsPicture("noisy");
-    m_Params.m_uiFrameCount = 2;
+    m_Params.m_uiISOReduction = 2;
     ExpectProcessorsPicture("binned");
 }
 
 TEST_F(GPUStage3, MakesTheProcessorsWindowsInBlackAndWhite) {
-    m_Params.m_bMonochrome = m_Params.m_bGrain = true;
+    m_Params.m_bBnW = m_Params.m_bGrain = true;
     m_Params.rActiveImage = m_Params.m_rcArea = FRect(0, 0, kCols, kRows);
     m_Params.m_bLoupe = true;
     SetOutput(kCols, kRows);

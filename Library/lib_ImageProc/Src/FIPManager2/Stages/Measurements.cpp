@@ -58,8 +58,8 @@ void IPManager2::priCompleteAutoAdjust() {
 
     Zt7StageAutoProcParams params;
     params.m_usColorMode = m_Settings.m_usColorModeName;
-    params.m_bMonochrome = m_Settings.m_bBnW;
-    params.m_bMXD = m_bComposed;
+    params.m_bBnW = m_Settings.m_bBnW;
+    params.m_bComposed = m_bComposed;
     params.m_rcAnalysis = Whole(size);
     if (m_Settings.m_bPickedPoint) {
         params.m_Point = NormalizeOffsetsAtPiker(request.m_fPickedX, request.m_fPickedY, m_Geometry.m_rcShown,

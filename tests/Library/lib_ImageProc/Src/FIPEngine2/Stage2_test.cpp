@@ -29,7 +29,7 @@ TEST(Stage2, RebuiltLightsAreWhereTheyWere) {
                           bottom = active.GetTop() + active.GetRows() / factor;
                 for (int y = bottom - active.GetRows() / factor / 2; y < bottom; ++y)
                     for (int x = right - active.GetCols() / factor / 2; x < right; ++x)
-                        const_cast<FPixelClass8Mono*>(request.m_pDREMap->PixelAt(x, y))->Set(1);
+                        const_cast<FPixelClass8Mono*>(request.m_pGhostMap->PixelAt(x, y))->Set(1);
                 return;
             }
             FRect picture = geometry.m_rcReducedActive;

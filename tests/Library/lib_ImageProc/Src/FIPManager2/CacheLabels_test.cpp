@@ -78,7 +78,7 @@ TEST(CacheLabels, ChangeWithWhatTheirImagesAreMadeFrom) {
         {"highlight processing", 39, MODE_DEVELOP, [](A& a) { a.record.bPreprocessOption1 = 1; }, ""},
         {"binned pictures", 37, MODE_PREVIEW,
          [](A& a) { a.camera.calibration.Matrix<float>("CaptureISO", {1}, {800}); }, "PI12BR34"},
-        {"monochrome", 37, MODE_DEVELOP, [](A& a) { a.request.m_bMonochrome = true; }, "12B34tc"},
+        {"monochrome", 37, MODE_DEVELOP, [](A& a) { a.request.m_bBnW = true; }, "12B34tc"},
         {"luma", 37, MODE_DEVELOP,
          [](A& a) {
              a.record.srColorLuma = {3, 4};

@@ -34,7 +34,7 @@ TEST(AutoAdjustValues, BringPicturesToAMidGrey) {
         EXPECT_GE(single.m_dExposure * c.exposure, std::abs(c.exposure) * 0.5) << c.high;
         EXPECT_EQ(single.m_dSharpness, 0.5);
 
-        params.m_bMXD = true;
+        params.m_bComposed = true;
         ExpectFinite(SetUpAutoAdjustParams(image, params, tones));
         EXPECT_EQ(tones.m_dBlackLevel, 0);
         EXPECT_GE(tones.m_dWhiteLevel, 1);

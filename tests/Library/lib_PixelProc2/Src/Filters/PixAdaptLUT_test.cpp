@@ -65,7 +65,7 @@ TEST(PixAdaptLUT, BlendStrengthFollowsStyleThenMonochromeThenLevel) {
     for (const auto& c : cases) {
         Zt7Stage2BProcParams params;
         params.m_usColorMode = c.style;
-        params.m_bMonochrome = c.monochrome;
+        params.m_bBnW = c.monochrome;
         params.m_fLumaIndex = c.level;
         double values[15];
         Initialize_ptsBlendNRLUT(values, c.strength, params);

@@ -98,7 +98,7 @@ TEST(WaveletLocalContrast, GivesTheSameBitsOnAnyNumberOfCores) {
     for (bool composed : {false, true}) {
         Image first = Paint<FPixelClass48RGB>(301, 187, Noise(0, 20000));
         Enhancement enhancement(first);
-        enhancement.settings.m_bMultiFrame = composed;
+        enhancement.settings.m_bComposed = composed;
         enhancement.settings.m_fSaturationLevel = 9000;
         enhancement.Apply(first);
         OnManyCoresAndOne([&] {

@@ -116,7 +116,7 @@ TEST(NoiseParams, MonochromeScalingGoesByVersionAndISO) {
                  {ProcessVersion(3, 0, 0, 0), 1600, "MED", 4},    {ProcessVersion(3, 0, 0, 0), 1600, "LOW", 2}};
     for (const auto& [version, iso, size, scaling] : cases) {
         NoiseSource source = At(iso, {0.5, 0, 0}, size);
-        source.m_bBlackAndWhite = true;
+        source.m_bBnW = true;
         source.m_ullProcessVersion = version;
         const NoiseParams params = Params(source, bare);
         EXPECT_FLOAT_EQ(params.m_fNoiseScaling, scaling) << iso << size;

@@ -36,8 +36,8 @@ TEST(StageSettings, TheLastOfStage1) {
         EXPECT_DOUBLE_EQ(SetParameterStage1(params, {value, 0.25f}, reduction, composed, frames, digitalGain), mean);
         EXPECT_EQ(params.m_bLongExposure, value > 160000);
         EXPECT_EQ(params.m_fLongExposureStrength, value > 160000 ? 0.25f : 1);
-        EXPECT_EQ(params.m_uiIterations, std::max(1u, reduction));
-        EXPECT_EQ(params.m_bMultiFrame, composed);
+        EXPECT_EQ(params.m_uiISOReduction, std::max(1u, reduction));
+        EXPECT_EQ(params.m_bComposed, composed);
         EXPECT_EQ(params.m_cfUnitColor.r, red);
     }
 }
@@ -87,8 +87,8 @@ TEST(StageSettings, StrengthsOfStage2B) {
         Zt7Stage2BProcParams params;
         params.m_usImageSize = c.size;
         params.m_fISOGain = c.gain;
-        params.m_uiFrameCount = c.reduction;
-        params.m_bMonochrome = c.monochrome;
+        params.m_uiISOReduction = c.reduction;
+        params.m_bBnW = c.monochrome;
         c.set(params, c.level);
         const long at = &c - cases;
         EXPECT_EQ(params.m_fLumaNRstrength, c.luma) << at;
@@ -113,9 +113,9 @@ TEST(StageSettings, ResidualSlider) {
                  {true, true, 2, 10, "Portrait", 9, 1.5f}};
     for (const auto& [composed, monochrome, reduction, gain, mode, level, value] : cases) {
         Zt7Stage2BProcParams params;
-        params.m_bMXD = composed;
-        params.m_bMonochrome = monochrome;
-        params.m_uiFrameCount = reduction;
+        params.m_bComposed = composed;
+        params.m_bBnW = monochrome;
+        params.m_uiISOReduction = reduction;
         params.m_fISOGain = gain;
         params.m_usColorMode = mode;
         SetParameterResidualSlider(params, level);

@@ -37,7 +37,7 @@ Image PlainSharpen(const Image& image, const Detail& detail, SharpData d) {
             const float light = (0.299f * p.r + 0.587f * p.g + 0.114f * p.b) * (reduced ? 3 : 1);
             const float factor = factors.At(static_cast<float>(p.r + p.g + p.b) * (0.33f / gain)) * strength;
             float change = std::min(cap * light, std::min(limit, std::abs(found) * factor));
-            if (!d.m_bHalfStrength && !d.m_bMonochrome && light <= 48) change = 0;
+            if (!d.m_bHalfStrength && !d.m_bBnW && light <= 48) change = 0;
             const float ratio = 1 + std::copysign(change / std::max(1.f, light), found);
             auto sharpen = [ratio](uint16_t v) {
                 const float raised = v * ratio;
@@ -113,7 +113,7 @@ TEST(Sharpen, AmountsFollowTheSliderAndTheSize) {
     params.m_dDefaultSharpness = 1;
     params.m_fISOGain = 4;
     EXPECT_FLOAT_EQ(ColorSharpenAmount(params), 0.375f);
-    params.m_uiFrameCount = 2;
+    params.m_uiISOReduction = 2;
     EXPECT_FLOAT_EQ(ColorSharpenAmount(params), 1.5f);
 }
 
@@ -138,8 +138,7 @@ TEST(Sharpen, TheFactorCurveFollowsLevelAndSlider) {
         {curve([](SharpData& d) { d.m_dSharpness = 1, d.m_fISOGain = 8; }), 2.4, 1.4 * 1.15 + 1.25, 1.83, 4000, 0.35},
         {curve([](SharpData& d) { d.m_dSharpness = -1; }), 0.575, 0.805, 0.29, 2000, 0.35},
         {curve([](SharpData& d) { d.m_dSharpness = -999; }), 0, 0, 0, 2000, 0.35},
-        {curve([](SharpData& d) { d.m_bMonochrome = true, d.m_uiLevel = 6, d.m_dSharpness = 1; }), 3.15, 4.3, 2.85,
-         2000, 0.2},
+        {curve([](SharpData& d) { d.m_bBnW = true, d.m_uiLevel = 6, d.m_dSharpness = 1; }), 3.15, 4.3, 2.85, 2000, 0.2},
         {curve([](SharpData& d) { d.m_usPictureStyle = "Portrait"; }), 0.575, 0.805, 0.29, 2000, 0.35},
         {curve([](SharpData& d) { d.m_uiReduction = 2, d.m_uiLevel = 6; }), 1.15, 1.15, 0.5, 2000, 0.35},
     };

@@ -13,7 +13,7 @@ inline std::vector<SharpData> SharpeningCases() {
     low.m_dSharpness = -0.5;
     reduced.m_uiReduction = 2;
     reduced.m_fColorAmount = 0.7f;
-    monochrome.m_bMonochrome = true;
+    monochrome.m_bBnW = true;
     composed.m_bHalfStrength = true;
     return {plain, colors, low, reduced, monochrome, composed};
 }

@@ -67,7 +67,7 @@ struct PlainTransform {
     }
 
     FColorInt operator()(const FPixelClass48RGB& pixel, const int16_t* retinex) {
-        const bool mono = settings.m_bMonochrome;
+        const bool mono = settings.m_bBnW;
         const float grain = settings.m_bGrain ? static_cast<float>(pixel.b - 32767) / 1000 : 0;
         double v[3] = {double(pixel.r), double(pixel.g), double(mono ? pixel.r : pixel.b)};
         const double gains[] = {settings.m_cfGains.r, settings.m_cfGains.g, settings.m_cfGains.b};

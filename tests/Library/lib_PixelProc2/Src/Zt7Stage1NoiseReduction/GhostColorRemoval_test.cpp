@@ -11,8 +11,8 @@ using GhostMap = Picture<FPixelClass8Mono>;
 static Zt7Stage1ProcParams Request(GhostMap& map) {
     Zt7Stage1ProcParams params;
     params.m_uiSensorCode = 22;
-    params.m_bHandlerFlag = true;
-    params.m_uiHandlerValue = &map;
+    params.m_bGCRemoval = true;
+    params.m_pGhostMap = &map;
     params.m_cfWhiteBalanceGains = {2, 1, 1};
     return params;
 }
@@ -80,8 +80,8 @@ TEST(GhostColorRemoval, LeavesPicturesAloneThatDoNotNeedIt) {
     };
     for (const Zt7Stage1ProcParams& params :
          {with(Request(ghosts), [](auto& p) { p.m_uiSensorCode = 23; }),
-          with(Request(ghosts), [](auto& p) { p.m_bHandlerFlag = false; }),
-          with(Request(ghosts), [](auto& p) { p.m_uiHandlerValue = nullptr; }),
+          with(Request(ghosts), [](auto& p) { p.m_bGCRemoval = false; }),
+          with(Request(ghosts), [](auto& p) { p.m_pGhostMap = nullptr; }),
           with(Request(ghosts), [](auto& p) { p.m_cfWhiteBalanceGains.r = 0; }), Request(none)}) {
         ColorPicture picture = Scene(40, 20);
         Zt7GhostColorRemovalStage1(picture, params);

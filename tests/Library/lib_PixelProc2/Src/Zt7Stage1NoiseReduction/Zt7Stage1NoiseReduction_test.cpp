@@ -26,14 +26,14 @@ void Compose(const Stage& stage) {
 
 void Color(const ColorPicture& out, const ColorPicture& in, Params params) { Zt7Stage1NoiseReduction(out, in, params); }
 void ComposedColor(const ColorPicture& out, const ColorPicture& in, Params params) {
-    params.m_bMultiFrame = true;
+    params.m_bComposed = true;
     Compose([&](const FrameStatistics& frames) { Zt7Stage1NoiseReduction(out, in, params, frames); });
 }
 void BlackAndWhite(const ColorPicture& out, const ColorPicture& in, Params params) {
     Zt7Stage1NoiseReductionMono(out, in, params);
 }
 void ComposedBlackAndWhite(const ColorPicture& out, const ColorPicture& in, Params params) {
-    params.m_bMultiFrame = true;
+    params.m_bComposed = true;
     Compose([&](const FrameStatistics& frames) { Zt7Stage1NoiseReductionMono(out, in, params, frames); });
 }
 // Compositions that are filtered like a single exposure.
@@ -185,7 +185,7 @@ TEST(Stage1QuickDisplay, SmoothsACopyAsFarAsMemoryGoes) {
     EXPECT_TRUE(Same(run(), in));  // no memory
     params.m_uiScratchSize = scratch.size();
     EXPECT_NEAR(run().PixelAt(45, 35)->g, 1000, 1.5);
-    params.m_bMultiFrame = true;
+    params.m_bComposed = true;
     EXPECT_TRUE(Same(run(), in));
     cancel = true;
     EXPECT_TRUE(Same(run(), ColorPicture(90, 70)));

@@ -17,7 +17,7 @@ namespace {
 // Settings that take the filter's result as it is.
 BlendNR AllOfIt() {
     Zt7Stage2BProcParams params;
-    params.m_uiFrameCount = 2;
+    params.m_uiISOReduction = 2;
     params.m_fLumaNRstrength = 1;
     params.m_fSatThreshold = 9000;
     return BlendNR(params, false);
@@ -115,9 +115,9 @@ TEST(BlendNR, TakesMoreOfTheFilteredPlaneWhereTheSettingsSaySo) {
     EXPECT_NEAR(blend(8192, false), 0.46, 1e-6);
     EXPECT_NEAR(blend(64, true), 0.05, 1e-6);
     EXPECT_NEAR(blend(1024, true), 0.4, 1e-6);
-    params.m_bMXD = true;
+    params.m_bComposed = true;
     EXPECT_NEAR(blend(1024, true), 0.25, 1e-6);
-    params.m_bMXD = false;
+    params.m_bComposed = false;
     params.m_fISOGain = 0.8f;
     EXPECT_NEAR(blend(100, false), 0.25, 1e-6);
     params.m_fISOGain = 1;

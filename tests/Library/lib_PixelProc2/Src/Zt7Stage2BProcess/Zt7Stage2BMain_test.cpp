@@ -144,7 +144,7 @@ TEST_F(Stage2B, CompositionsAreBrightenedInTheDark) {
     std::ranges::fill(blue, FPixelClassFlt32Mono{900});
     // Those that are treated like a single exposure are not.
     for (auto [composed, level] : {std::pair{true, 3448}, {false, 900}}) {  // 9000 x 0.1 ^ (1 / 2.4)
-        params.m_bMXD = composed;
+        params.m_bComposed = composed;
         Zt7Stage2BMain({output, sharpL, colors, colors, colors, blue}, params,
                        {ratios.data(), exact.data(), weights.data(), weights.data()});
         EXPECT_EQ(FColorInt(*output.PixelAt(20, 20)), FColorInt(level));

@@ -56,9 +56,9 @@ TEST(HighlightNeutralization, TurnsBrightColoursGrey) {
         params.m_fRequestValue = c.sensorGain;
         params.m_cfDigitalISOGain.b = c.digitalGain;
         params.m_bHighlightBypass = c.bypass;
-        params.m_bHandlerFlag = c.composed;
+        params.m_bComposed = c.composed;
         params.m_cfWhiteBalanceGains = c.gains;
-        params.m_pDREMap = &map;
+        params.m_pGhostMap = &map;
         const HighlightNeutralization highlights(params, *c.profile, FSize(3, 2));
         std::vector<int32_t> rebuilt;
         const Int8 lanes = highlights.FindRebuilt(1, rebuilt) ? LoadInt8(rebuilt.data()) : Int8{};
@@ -76,7 +76,7 @@ TEST(HighlightNeutralization, FindsRebuiltPixelsAtAnySizeAndPlace) {
     map.PixelAt(5, 3)->Set(1);
     Zt7Stage2ProcParams params;
     params.m_cfDigitalISOGain.r = 2;
-    params.m_pDREMap = &map;
+    params.m_pGhostMap = &map;
     params.m_rcArea = FRect(4, 3, 8, 8);
     auto marks = [&](FSize size) {
         const HighlightNeutralization highlights(params, kCorvelProfile, size);
@@ -95,6 +95,6 @@ TEST(HighlightNeutralization, FindsRebuiltPixelsAtAnySizeAndPlace) {
     params.m_bZoom = true;
     EXPECT_EQ(marks(FSize(4, 5)), (Places{{1, 0}}));
     EXPECT_EQ(marks(FSize(400, 500)), (Places{{1, 0}}));  // beyond the map lies its edge
-    params.m_pDREMap = nullptr;
+    params.m_pGhostMap = nullptr;
     EXPECT_EQ(marks(FSize(4, 5)), Places());
 }

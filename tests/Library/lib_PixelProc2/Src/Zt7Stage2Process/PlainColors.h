@@ -23,18 +23,18 @@ inline FColorFloat32 PlainBlend(const FColorFloat32& c, const Zt7Stage2ProcParam
     static const PixAdaptLUT exponents(kExponents, kLevels, 10, 4096);
     static const TanhLUT shrink = MakeTanhLUT(4, 0.8, 16);
     auto gained = [&](float v) { return v * p.m_ISOGain / p.m_fPGAGain; };
-    if (p.m_bMonochrome) return {gained(c.r), gained(c.g), gained(c.b)};
+    if (p.m_bBnW) return {gained(c.r), gained(c.g), gained(c.b)};
     constexpr FColorMatrix kPaler(0.7897, 0.1761, 0.0342, 0.0897, 0.8761, 0.0342, 0.0897, 0.1761, 0.7342);
-    const FColorMatrix matrix = p.m_bHandlerFlag ? p.m_mtxColor * kPaler : p.m_mtxColor;
-    if (p.m_bHandlerFlag && divisor == 0) {
+    const FColorMatrix matrix = p.m_bComposed ? p.m_mtxColor * kPaler : p.m_mtxColor;
+    if (p.m_bComposed && divisor == 0) {
         auto limit = [&](float v) { return std::clamp(v, 0.0f, 28672 / p.m_ISOGain); };
         return matrix * FColorFloat32(limit(c.r), limit(c.g), limit(c.b));
     }
 
     const float exponent = exponents.At({c.r / 14335 * 4095, c.g / 14335 * 4095, c.b / 14335 * 4095});
     const bool old = p.m_uiCameraType == 22;
-    const float knee = old ? 200 : 150,
-                bright = std::max({c.r, c.g, c.b}) / (divisor > 0 ? divisor : 1) * (old || p.m_uiFrames >= 2 ? 4 : 1);
+    const float knee = old ? 200 : 150, bright = std::max({c.r, c.g, c.b}) / (divisor > 0 ? divisor : 1) *
+                                                 (old || p.m_uiISOReduction >= 2 ? 4 : 1);
     const double step = RoundHalfUp(std::clamp(static_cast<double>(bright) - knee, 1.0, 900.0));
     const float t = (4.0f - static_cast<float>(step) * 0.0033333334f - 1.0f) / 3.0f;
     float keep = step == 900 ? 0 : (static_cast<float>(std::pow(t, old ? 4.0 : 8.0) * 3 + 1) - 1.0f) / 3.0f;

@@ -27,10 +27,10 @@ TEST(RawColorBlending, EqualsThePlainWayForEveryKindOfPicture) {
         void (*change)(Zt7Stage2ProcParams&);
     } const kinds[] = {{"as it is", [](Zt7Stage2ProcParams&) {}},
                        {"older camera", [](Zt7Stage2ProcParams& p) { p.m_uiCameraType = 22; }},
-                       {"binned", [](Zt7Stage2ProcParams& p) { p.m_uiFrames = 3; }},
+                       {"binned", [](Zt7Stage2ProcParams& p) { p.m_uiISOReduction = 3; }},
                        {"digital gain", [](Zt7Stage2ProcParams& p) { p.m_cfDigitalISOGain.g = 1.5; }},
-                       {"composed", [](Zt7Stage2ProcParams& p) { p.m_bHandlerFlag = true; }},
-                       {"monochrome", [](Zt7Stage2ProcParams& p) { p.m_bMonochrome = p.m_bHandlerFlag = true; }}};
+                       {"composed", [](Zt7Stage2ProcParams& p) { p.m_bComposed = true; }},
+                       {"monochrome", [](Zt7Stage2ProcParams& p) { p.m_bBnW = p.m_bComposed = true; }}};
     for (const auto& kind : kinds) {
         Zt7Stage2ProcParams params = Params();
         kind.change(params);
@@ -61,7 +61,7 @@ TEST(RawColorBlending, BlendsCompositionsByTheBrightnessOfASingleExposure) {
     Zt7Stage2ProcParams params = Params();
     const auto colors = Paint<FPixelClassFlt32RGB>(203, 1, Noise(-60, 900));
     for (bool composed : {true, false}) {
-        params.m_bHandlerFlag = composed;
+        params.m_bComposed = composed;
         const RawColorBlending blending(params);
         for (float divisor : {1.f, 4.f})
             for (const FColorFloat32 color : colors) {

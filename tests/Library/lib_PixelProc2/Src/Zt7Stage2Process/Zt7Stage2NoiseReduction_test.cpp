@@ -21,7 +21,7 @@ protected:
         params.m_pScratch = scratch.data();
         params.m_uiScratchSize = kBytes + 1;
         params.m_uiCameraType = 23;
-        params.m_uiFrames = 3;
+        params.m_uiISOReduction = 3;
         params.m_cfWhiteBalanceGains = {1.5, 1, 1.3};
         params.m_mtxColor = FColorMatrix(2.9, -2.9, 1, -1.6, 3.3, -0.7, 1.3, -5, 4.7);
         params.m_pCancel = &cancel;
@@ -67,7 +67,7 @@ TEST_F(Stage2, WritesNothingWhenCancelledOrShortOfMemory) {
 }
 
 TEST_F(Stage2, BlendsEachPixelOfACompositionByItsDivisor) {
-    params.m_bHandlerFlag = true;
+    params.m_bComposed = true;
     auto run = [&](double left, double right) {
         const auto divisors =
             Paint<FPixelClassFlt32Mono>(kCols, kRows, [=](int x, int, int) { return x < 20 ? left : right; });

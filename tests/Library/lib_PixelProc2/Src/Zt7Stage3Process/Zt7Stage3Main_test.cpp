@@ -80,7 +80,7 @@ TEST_F(Stage3, CutsScalesAndTurnsPictureAndMapAlike) {
 
 // Binned pictures lie at the corner of what the sensor sees, in a map of the full size.
 TEST_F(Stage3, FindsBinnedPictures) {
-    m_Params.m_uiFrameCount = 2;
+    m_Params.m_uiISOReduction = 2;
     m_Params.m_rcZoomRect = FRect(6, 4, 154, 116);
     m_Params.m_fISOGain = 8;
     SetOutput(70, 52);
@@ -108,7 +108,7 @@ TEST_F(Stage3, WindowsHaveNoFrame) {
 }
 
 TEST_F(Stage3, GrainGoesIntoTheThirdChannelOfBlackAndWhite) {
-    m_Params.m_bMonochrome = true;
+    m_Params.m_bBnW = true;
     for (bool grain : {false, true})
         for (int scale : {1, 2}) {
             m_Params.m_bGrain = grain;
