@@ -83,8 +83,7 @@ private:
     int32_t m_iProgressBase = 0;
 };
 
-// One call from merge to result code: 0 done, 1 cancelled, 2 the last frame is composed too, 3 one part done, 4 a
-// composition must run first, negative on failure.
+// One call from merge to answer, an E_ANSWER.
 inline constexpr int kDoneWithAutoAdjust = 100;  // done, and the caller's record holds measured values
 int InitiateQelIpRequest(const EngineRules& rules, tagAdjustmentParameters* record, const FRect& rectangle,
                          uint32_t mode, stSurfacePointer* surfaces, void* rawImage, ProgressCallback progress,
