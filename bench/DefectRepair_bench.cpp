@@ -52,7 +52,7 @@ void Blue(benchmark::State& state, Form form) {
     const FRect all(0, 0, 1200, 800);
     OnOneCore<FPixelClassFlt32Mono>(state, [&](auto& plane) {
         if (form == Plain) plain::DespeckleBlue(plane, kBluePlaneNoise, all);
-        if (form == InArea) DespeckleBlueZt7(plane, kBluePlaneNoise, 1, all, "LOW");
+        if (form == InArea) DespeckleBlueZt7(plane, kBluePlaneNoise, 1, all, IMAGE_SIZE_LOW);
         if (form == Whole) DespeckleBlueZt7(plane, kBluePlaneNoise, 1);
     });
 }
@@ -181,7 +181,7 @@ void FullFrame(benchmark::State& state, bool repairs) {
         DarkPixelPairOffsetBlueZt7(blue, frame.luma, selection, frame.calibration, kPellionProfile, 23);
         DespeckleDarkPairsBlueZt7(blue, kBluePlaneNoise, 1, 10);
         ReplaceBadPixelsBlueZt7(blue, frame.luma, selection, &marks);
-        DespeckleBlueZt7(blue, kBluePlaneNoise, 1, area, "HI");
+        DespeckleBlueZt7(blue, kBluePlaneNoise, 1, area, IMAGE_SIZE_HI);
         RepairBadPixelClustersBlueZt7(blue, frame.lumaClusters, 0, 25, {});
         HighlightBlueMismatch(blue, 23, area);
     }

@@ -90,7 +90,7 @@ void WholeStage(benchmark::State& state) {
     params.m_szOutSize = params.m_szExpectedImageSize = {kActive.GetCols(), kActive.GetRows()};
     params.crop = {0, 0, kActive.GetCols(), kActive.GetRows()};
     params.m_rcImageArea = kWhole;
-    params.m_usImageSize = "HI";
+    params.m_eImageSize = IMAGE_SIZE_HI;
     params.m_iResidualLevel = 3;
     params.m_dSharpness = 1;
     MeasureOnPhoto(state, [&](Image& image, Image& target, MEM_INFO& memory) {

@@ -101,7 +101,7 @@ void WholeStage(benchmark::State& state) {
     Zt7Stage2BProcParams params;
     params.m_pScratch = scratch.data();
     params.m_uiScratchSize = scratch.size();
-    params.m_usImageSize = "HI";
+    params.m_eImageSize = IMAGE_SIZE_HI;
     params.m_fLumaIndex = 2;
     params.m_fNoiseScaling = 0.1f;
     params.m_fResidualLevel = 16;

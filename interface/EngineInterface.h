@@ -160,6 +160,12 @@ struct tagGPUInformation {
 };
 static_assert(offsetof(tagGPUInformation, platform_vendor) == 8 && offsetof(tagGPUInformation, VRAM) == 32);
 
+// How fine the raw samples are. At low resolution, colours and blue have one size.
+enum EImageSize : uint32_t { IMAGE_SIZE_UNKNOWN = 0, IMAGE_SIZE_HI = 1, IMAGE_SIZE_MED = 3, IMAGE_SIZE_LOW = 4 };
+constexpr const char* ImageSizeName(uint32_t size) {
+    return size == IMAGE_SIZE_HI ? "HI" : size == IMAGE_SIZE_MED ? "MED" : size == IMAGE_SIZE_LOW ? "LOW" : "";
+}
+
 // What kind of picture the caller asks an engine for.
 enum EMode : uint32_t {
     MODE_PREVIEW = 0,

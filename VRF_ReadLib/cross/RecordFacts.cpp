@@ -114,7 +114,10 @@ uint16_t Orientation(const ImageFileInfo& file) {
 uint32_t ImageSizeMode(const ImageFileInfo& file) {
     const std::string resolution =
         TagValue<std::string>(file, MakerNote + Tag::Resolution).value_or(TagText(file, Property + Tag::Resolution));
-    return resolution == "HI" ? 1 : resolution == "MED" ? 3 : resolution == "LOW" ? 4 : 0;
+    for (EImageSize size : {IMAGE_SIZE_HI, IMAGE_SIZE_MED, IMAGE_SIZE_LOW}) {
+        if (resolution == ImageSizeName(size)) return size;
+    }
+    return IMAGE_SIZE_UNKNOWN;
 }
 
 uint32_t FocusMode(const ImageFileInfo& file) {

@@ -55,8 +55,8 @@ void Spoil(const MEM_INFO& memory) {
 
 // Red, green and a sample of blue; x and y count blue pixels.
 FColorFloat32 RawAt(const FIPERequest& r, unsigned char* raw, int x, int y) {
-    const FSize size = r.m_Geometry.m_szWork;
-    if (r.m_Settings.IsLow())
+    const FSize size = r.m_pJob->m_Geometry.m_szWork;
+    if (r.m_pJob->m_Settings.IsLow())
         return *FPixmapTemplate<FPixelClassFlt32RGB>(raw, size.GetCols(), size.GetRows()).PixelAt(x, y);
     const FPixmapTemplate<FPixelClass32RGBBBB> map(raw, size.GetCols(), size.GetRows());
     const FPixelClass32RGBBBB& pixel = *map.PixelAt(x / 2, y / 2);
@@ -65,7 +65,7 @@ FColorFloat32 RawAt(const FIPERequest& r, unsigned char* raw, int x, int y) {
 
 void Split(const FIPERequest& r, unsigned char* raw, float mark, FPixmapTemplate<FPixelClassFlt32RGB>* colors,
            FPixmapTemplate<FPixelClassFlt32Mono>* blue) {
-    const int scale = r.m_Geometry.m_iWorkScale;
+    const int scale = r.m_pJob->m_Geometry.m_iWorkScale;
     Fill(colors, [&](FPixelClassFlt32RGB& p, int x, int y) {
         const FColorFloat32 sample = RawAt(r, raw, scale * x, scale * y);
         p = FColorFloat32(sample.r, sample.g, sample.b + mark);
@@ -101,8 +101,8 @@ void Run(FIPERequestZt7ComposeStage& r) {
 }
 
 void Run(FIPERequestZt7PreprocessStage& r) {
-    const bool bypass = !r.m_pProfile->alwaysCorrectsBlooming && r.m_Values.m_bHPByPass;
-    Split(r, r.m_pRawImage, Mark(bypass, r.m_Settings.m_usWBName == "Monochrome"), r.m_pStagePreOutImage,
+    const bool bypass = !r.m_pJob->m_pProfile->alwaysCorrectsBlooming && r.m_pJob->m_Values.m_bHPByPass;
+    Split(r, r.m_pRawImage, Mark(bypass, r.m_pJob->m_Settings.m_usWBName == "Monochrome"), r.m_pStagePreOutImage,
           r.m_pStagePreOutBlue);
     Fill(r.m_pSatMap, [&](FPixelClass8Mono& p, int x, int y) { p = static_cast<uint8_t>(x + y); });
     Fill(r.m_pGhostMap, [&](FPixelClass8Mono& p, int x, int y) { p = static_cast<uint8_t>(x ^ y); });
@@ -138,18 +138,19 @@ void Bin(FPixmapTemplate<Pixel>* map, const FRect& active, int k, const FSize& s
 void Run(FIPERequestZt7StageAutoParam& r) {
     const int k = static_cast<int>(r.m_uiBinning);
     if (k < 2) return;
-    const FRect active = r.m_Geometry.OnWorkGrid(r.m_Geometry.m_rcActive);
-    const FSize size = r.m_Geometry.m_szPreprocessed;
-    const int scale = r.m_Geometry.m_iWorkScale;
+    const FRect active = r.m_pJob->m_Geometry.OnWorkGrid(r.m_pJob->m_Geometry.m_rcActive);
+    const FSize size = r.m_pJob->m_Geometry.m_szPreprocessed;
+    const int scale = r.m_pJob->m_Geometry.m_iWorkScale;
     Bin(r.m_pPreprocessImage, active, k, size);
-    Bin(r.m_pPreprocessedBlue, r.m_Geometry.m_rcActive, k, FSize(scale * size.GetCols(), scale * size.GetRows()));
+    Bin(r.m_pPreprocessedBlue, r.m_pJob->m_Geometry.m_rcActive, k,
+        FSize(scale * size.GetCols(), scale * size.GetRows()));
     Bin(r.m_pSatMap, active, k, size);
     Bin(r.m_pGhostMap, active, k, size);
     Bin(r.m_pRtnxMap, active, k, size);
 }
 
 void Run(FIPERequestZt7Stage1& r) {
-    const float mark = Mark(r.m_Settings.m_bBnW, r.m_Values.m_dChroma);
+    const float mark = Mark(r.m_pJob->m_Settings.m_bBnW, r.m_pJob->m_Values.m_dChroma);
     Fill(r.m_pStage1OutImage, [&](FPixelClassFlt32RGB& p, int x, int y) {
         const FPixelClassFlt32RGB& in = *r.m_pPreprocessImage->PixelAt(x, y);
         p = FColorFloat32(in.r + 1 + mark, in.g + 2, in.b + 3);
@@ -157,10 +158,11 @@ void Run(FIPERequestZt7Stage1& r) {
 }
 
 void Run(FIPERequestZt7Stage2& r) {
-    const StageValues& v = r.m_Values;
+    const StageValues& v = r.m_pJob->m_Values;
     const float mark =
-        Mark(r.m_Settings.m_eWB, r.m_Settings.m_eWB == 11 ? SRAT2FLOAT(r.m_pParameters->srColorTemperature) : 0,
-             r.m_Settings.m_eColorMode, v.m_dHighB, v.m_dCAAmount * v.m_bCA);
+        Mark(r.m_pJob->m_Settings.m_eWB,
+             r.m_pJob->m_Settings.m_eWB == 11 ? SRAT2FLOAT(r.m_pJob->m_pParameters->srColorTemperature) : 0,
+             r.m_pJob->m_Settings.m_eColorMode, v.m_dHighB, v.m_dCAAmount * v.m_bCA);
     Fill(r.m_pStage2OutImage, [&](FPixelClassFlt32RGB& p, int x, int y) {
         const FPixelClassFlt32RGB& in = *r.m_pStage1Processed->PixelAt(x, y);
         p = FColorFloat32(in.g + mark, in.b, in.r);
@@ -169,7 +171,7 @@ void Run(FIPERequestZt7Stage2& r) {
 
 void Run(FIPERequestZt7Stage2B& r) {
     // The last setting is in no label: that it has changed is known from the class of its field alone.
-    const float mark = Mark(r.m_Values.m_dLuma, r.m_Values.m_dResidual, r.m_Values.m_dLuma2);
+    const float mark = Mark(r.m_pJob->m_Values.m_dLuma, r.m_pJob->m_Values.m_dResidual, r.m_pJob->m_Values.m_dLuma2);
     // Two inputs lie where the output goes.
     const int columns = r.m_pPreprocessed->GetCols(), rows = r.m_pPreprocessed->GetRows();
     std::vector<float> sums;
@@ -195,7 +197,8 @@ void Run(FIPERequestZt7Stage2B& r) {
 }
 
 void Run(FIPERequestZt7Stage3& r) {
-    const float mark = Mark(r.m_Values.m_dSharpness, r.m_Values.m_cfMix.r, r.m_Values.m_dGrainSize);
+    const float mark =
+        Mark(r.m_pJob->m_Values.m_dSharpness, r.m_pJob->m_Values.m_cfMix.r, r.m_pJob->m_Values.m_dGrainSize);
     Fill(r.m_pOutImage, [&](FPixelClass48RGB& p, int x, int y) {
         p = Same(r.m_pStage2BImage, x, y, r.m_pOutImage);
         p.r = static_cast<uint16_t>(p.r + Same(r.m_pStage2ImageL, x, y, r.m_pOutImage));
@@ -213,7 +216,7 @@ void Run(FIPERequestZt7GPUCombineStageParam& r) {
         Run(stage);
     };
     // Behind stage 1 there may be less around the picture.
-    const FSize &size = r.m_Geometry.m_szReduced, &blueSize = r.m_Geometry.m_szSharpL;
+    const FSize &size = r.m_pJob->m_Geometry.m_szReduced, &blueSize = r.m_pJob->m_Geometry.m_szSharpL;
     Picture<FPixelClassFlt32RGB> quiet(r.m_pPreprocessImage->GetCols(), r.m_pPreprocessImage->GetRows());
     Picture<FPixelClassFlt32RGB> colors(size.GetCols(), size.GetRows());
     Picture<FPixelClass48RGB> whole(blueSize.GetCols(), blueSize.GetRows());
@@ -253,7 +256,7 @@ void Run(FIPERequestZt7Stage4& r) {
         Fill(map, [&](auto& p, int x, int y) {
             int sx = x * r.m_pStage3Image->GetCols() / map->GetCols();
             int sy = (y + static_cast<int>(r.m_uiFirstRow)) * r.m_pStage3Image->GetRows() /
-                     r.m_Geometry.m_szDelivered.GetRows();
+                     r.m_pJob->m_Geometry.m_szDelivered.GetRows();
             const FPixelClass48RGB& in = *r.m_pStage3Image->PixelAt(sx, sy);
             int add = *r.m_pStage3ImageRtnx->PixelAt(sx, sy) + r.m_pToneLUT[7];
             using Sample = decltype(p.r);
@@ -270,8 +273,8 @@ void Run(FIPERequestZt7Stage4& r) {
 }
 
 void Run(FIPERequestGenerateToneLUT& r) {
-    const StageValues& v = r.m_Values;
-    const float mark = Mark(v.m_dExposure, v.m_dContrast, v.m_dShadows, v.m_dHighlights, v.m_adToneCurve[1]);
+    const StageValues& v = r.m_pJob->m_Values;
+    const float mark = Mark(v.m_dExposure, v.m_dContrast, v.m_dShadows, v.m_dHighlights, v.m_ToneCurve.m_adAmount[1]);
     for (int i = 0; i < 3 * 65536; ++i) r.m_pToneLUT[i] = r.m_pToneCurveEditorLUT[i] = ToSample(mark + 7);
 }
 

@@ -1,30 +1,23 @@
 #pragma once
 
-#include <array>
 #include <cstdint>
 #include <string>
 
 #include "Library/lib_ImageProc/Src/ComposedCapture.h"
 #include "Library/lib_ImageProc/Src/FAsync.h"
-#include "Library/lib_ImageProc/Src/RequestSettings.h"
-#include "Library/lib_ImageProc/Src/WorkGeometry.h"
 #include "Library/lib_PixelProc2/Src/CalculateAutoAdjustSettings/AutoAdjustValues.h"
-#include "Library/lib_PixelProc2/Src/MXDCompose/FrameNoise.h"
 #include "Library/lib_PixelProc2/Src/Parameters/AutoAdjustParams.h"
-#include "Library/lib_PixelProc2/Src/Parameters/ProcessingParams.h"
-#include "Library/lib_PixelProc2/Src/Parameters/SensorProfile.h"
+#include "Library/lib_PixelProc2/Src/Parameters/DevelopJob.h"
 #include "Library/lib_PixelProc2/Src/Pixmaps/FPixmap.h"
 #include "Library/lib_PixelProc2/Src/Work/MemInfo.h"
 #include "interface/EngineInterface.h"
-
-class FCamdata;
 
 // What the pipeline manager posts to the stage executor: one request a stage. The manager fills it whole, posts it, and
 // touches it again when its status is no longer busy. Images are borrowed; they lie on locked surfaces.
 //
 // A stage only reads its inputs, which are const here, except for those marked "used up": the manager has kept those
 // elsewhere, as far as anybody wants them again. What the numbers mean at each hand-over, with
-//   P = "SensorISO" / 100, C = capture ISO / 100 (m_Params.m_fISOGain), w = the white-balance gains, green 1,
+//   P = "SensorISO" / 100, C = capture ISO / 100 (m_Capture.m_fISOGain), w = the white-balance gains, green 1,
 // and as an example a mid grey (127 of 255) at capture ISO 400, sensor ISO 200, w = (1.5, 1, 1.3):
 //
 //   raw frame         work grid     counts, black at "RawOffset"; up to 16383                      2474, 2687, 2540
@@ -78,17 +71,7 @@ public:
 
     FAsync m_Status;
 
-    // What is asked for, where it lies and what the capture says: copies, the same for all stages of a request.
-    RequestSettings m_Settings;
-    StageValues m_Values;
-    WorkGeometry m_Geometry;
-    FPixelProc2::ProcessingParams m_Params;
-    const SensorProfile* m_pProfile = nullptr;
-    const FCamdata* m_pCambData = nullptr;
-    const tagAdjustmentParameters* m_pParameters = nullptr;  // for what the records above don't tell, such as the lens
-    bool m_bComposed = false;                                // the picture is composed of several frames
-    FrameStatistics m_Frames;                                // of a composed one
-    std::array<double, 3> m_adComposedRange = ComposedCapture().m_adRange;  // the same
+    const DevelopJob* m_pJob = nullptr;  // one for all stages of a request
 
     // Work memory, not cleared; empty when there was no room.
     MEM_INFO m_Scratch;
@@ -102,7 +85,8 @@ public:
     uint32_t Type() const override { return type; }
 };
 
-// The raw image has the size of the work grid: pixels of FPixelClass32RGBBBB, or of FPixelClassFlt32RGB when "LOW".
+// The raw image has the size of the work grid: pixels of FPixelClass32RGBBBB, or of FPixelClassFlt32RGB
+// when the job is a low one.
 class FIPERequestZt7ComposeSetup : public FIPERequestOf<FIPERequest::ComposeSetup> {
 public:
     unsigned char* m_pRawImage = nullptr;
@@ -149,11 +133,12 @@ public:
     FPixmapTemplate<FPixelClass8Mono>* m_pGhostMap = nullptr;
     FPixmapTemplate<FPixelClass16SMono>* m_pRtnxMap = nullptr;
     // 2 to 4: bin all five by that where they lie. They come with the size of the raw frame and are left with that of
-    // m_Geometry.m_szPreprocessed. Otherwise m_Geometry tells whether they are binned.
+    // the job's preprocessed pictures. Otherwise its geometry tells whether they are binned.
     uint32_t m_uiBinning = 0;
     bool m_bMeasure = false;  // fill the results
 
-    AutoAdjustValues m_Result;  // out
+    AutoAdjustValues m_Result;                                                 // out
+    std::array<double, 3> m_adComposedRange = DevelopJob().m_adComposedRange;  // out, of a composed picture
 };
 
 class FIPERequestZt7Stage1 : public FIPERequestOf<FIPERequest::Stage1> {
@@ -209,8 +194,8 @@ public:
     const FPixmapTemplate<FPixelClass48RGB>* m_pStage3Image = nullptr;
     const FPixmapTemplate<FPixelClass16SMono>* m_pStage3ImageRtnx = nullptr;
     FPixmap* m_pOutImage = nullptr;
-    // The rows of m_Geometry.m_szDelivered that the output image shows. The stage-3 image has that size too, unless
-    // m_Geometry.IsEnlarged() or a zoom shows m_Geometry.m_rcZoomOutput of it.
+    // The rows of the finished picture that the output image shows. The stage-3 image has its size too, unless it is
+    // enlarged or a zoom shows a part of it.
     uint32_t m_uiFirstRow = 0;
     uint32_t m_uiLastRow = 0;
     FColorFloat m_cfGains;  // of the colour adjustment; monochrome: the toning colour
@@ -222,7 +207,7 @@ public:
     uint16_t* m_pToneCurveEditorLUT = nullptr;
 };
 
-// Develops a small copy of the preprocessed picture, all stages in one. m_Geometry tells the frame that it is scaled
+// Develops a small copy of the preprocessed picture, all stages in one. The job tells the frame that it is scaled
 // to, as that of a preview, and what is shown of it (m_rcTrim).
 class FIPERequestZt7StageQuickDis : public FIPERequestOf<FIPERequest::StageQuickDis>, public FinishingLUTs {
 public:

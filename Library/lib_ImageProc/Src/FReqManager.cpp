@@ -8,7 +8,7 @@
 #include <span>
 
 #include "Library/lib_ImageProc/Src/FBitMapWriter.h"
-#include "Library/lib_ImageProc/Src/RequestSettings.h"
+#include "Library/lib_PixelProc2/Src/Parameters/StageValues.h"
 #include "Library/lib_Util/Src/FDebug.h"
 
 namespace {

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "Library/lib_ImageProc/Src/FIPManager.h"
-#include "Library/lib_ImageProc/Src/RequestSettings.h"
-#include "Library/lib_ImageProc/Src/WorkGeometry.h"
+#include "Library/lib_PixelProc2/Src/Parameters/RequestSettings.h"
+#include "Library/lib_PixelProc2/Src/Parameters/WorkGeometry.h"
 
 namespace {
 

@@ -22,7 +22,7 @@ public:
           m_Params(params),
           m_pFrames(frames),
           m_Noise(GPUNoise(frames ? FPixelProc2::kComposedBluePlaneNoise : FPixelProc2::kBluePlaneNoise)),
-          m_bLow(params.m_usImageSize.Contains("LOW")),
+          m_bLow(params.m_eImageSize == IMAGE_SIZE_LOW),
           m_bSameSize(params.m_bReducedRes || m_bLow),
           m_szImage(size) {}
 

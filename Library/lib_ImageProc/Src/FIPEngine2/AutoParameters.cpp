@@ -20,9 +20,14 @@ constexpr char kNoMemory[] = "priProcessZt7AutoMode(): No memory\n";
 class Measurement {
 public:
     explicit Measurement(FIPERequestZt7StageAutoParam& request)
-        : m_Request(request), m_szFrame(request.m_Geometry.m_szWork), m_Scratch(request.m_Scratch) {
-        const int factor = GetISOFromCamfile("CaptureISO", *request.m_pCambData) <= 400 ? 6 : 4;
+        : m_Request(request),
+          m_Job(*request.m_pJob),
+          m_szFrame(m_Job.m_Geometry.m_szWork),
+          m_Scratch(request.m_Scratch) {
+        const int factor = GetISOFromCamfile("CaptureISO", *m_Job.m_pCambData) <= 400 ? 6 : 4;
         m_szSmall = FSize(std::max(m_szFrame.GetCols() / factor, 1), std::max(m_szFrame.GetRows() / factor, 1));
+        m_rcArea = GetArea();
+        MakePreview();
     }
 
     // Nothing when the request was cancelled on the way.
@@ -73,7 +78,7 @@ private:
     template <class Pixel>
     FPixmapTemplate<Pixel> Shrink(const FPixmapTemplate<Pixel>& source) {
         constexpr unsigned int kTaps = 2;
-        const FSize& there = m_Request.m_Geometry.m_szPreprocessed;
+        const FSize& there = m_Job.m_Geometry.m_szPreprocessed;
         const FSize size(there.GetCols() * m_szSmall.GetCols() / m_szFrame.GetCols(),
                          there.GetRows() * m_szSmall.GetRows() / m_szFrame.GetRows());
         auto small = Carve<Pixel>();
@@ -87,7 +92,7 @@ private:
 
     // Inside the active area. Of a binned picture that is its first corner.
     FRect GetArea() const {
-        const WorkGeometry& geometry = m_Request.m_Geometry;
+        const WorkGeometry& geometry = m_Job.m_Geometry;
         FRect active = geometry.OnWorkGrid(geometry.m_rcActive);
         if (const int reduction = static_cast<int>(geometry.m_uiISOReduction); reduction > 1) {
             active.SetCols(active.GetCols() / reduction);
@@ -101,47 +106,54 @@ private:
                 std::min(scaled(active.GetBottom(), GetScaleY(), -1), m_szSmall.GetRows())};
     }
 
-    template <class Stage>
-    bool RunStage(void (*handler)(Stage&), Stage& stage) {
-        static_cast<FIPERequest&>(stage) = m_Request;
-        stage.m_sGPULogPath.clear();  // it tells of the stages of a develop alone
-        RequestSettings& settings = stage.m_Settings;
+    // Of whatever is asked for, the small copy is developed as a preview.
+    void MakePreview() {
+        RequestSettings& settings = m_Job.m_Settings;
         settings.m_bReducedImageProc = true;
         settings.m_bLoupeReq = settings.m_bZoom = settings.m_bQuickDisplay = false;
-        WorkGeometry& geometry = stage.m_Geometry;
+        WorkGeometry& geometry = m_Job.m_Geometry;
         geometry.m_rcReducedKeep = Whole(m_szSmall);
-        geometry.m_rcReducedActive = GetArea();
+        geometry.m_rcReducedActive = m_rcArea;
         geometry.m_szReduced = geometry.m_szSharpL = m_szSmall;
         geometry.m_uiISOReduction = 0;
+    }
+
+    template <class Stage>
+    bool RunStage(void (*handler)(Stage&), Stage& stage) {
+        stage.m_pJob = &m_Job;
+        stage.m_Scratch = m_Request.m_Scratch;
         handler(stage);
-        return !m_Request.m_Status.m_bCancel;
+        return !m_Job.IsCancelled();
     }
 
     AutoAdjustValues Measure(const FPixmapTemplate<FPixelClass48RGB>& developed) {
         Zt7StageAutoProcParams params;
-        params.m_usColorMode = m_Request.m_Settings.m_usColorModeName;
-        params.m_bBnW = m_Request.m_Settings.m_bBnW;
-        params.m_bComposed = m_Request.m_bComposed;
-        params.m_rcAnalysis = GetArea();
+        params.m_usColorMode = m_Job.m_Settings.m_usColorModeName;
+        params.m_bBnW = m_Job.m_Settings.m_bBnW;
+        params.m_bComposed = m_Job.m_Settings.m_bComposed;
+        params.m_rcAnalysis = m_rcArea;
         ComposedTones tones;
         const AutoAdjustValues values = SetUpAutoAdjustParams(developed, params, tones);
-        if (m_Request.m_bComposed)
+        if (m_Job.m_Settings.m_bComposed)
             m_Request.m_adComposedRange = {tones.m_dBlackLevel, tones.m_dWhiteLevel, tones.m_dRange};
         return values;
     }
 
     FIPERequestZt7StageAutoParam& m_Request;
+    DevelopJob m_Job;  // of the small copy
     const FSize m_szFrame;
     FSize m_szSmall;
+    FRect m_rcArea;
     Scratch m_Scratch;
 };
 
 // The smaller pictures lie where the whole frames did. Around what they show its edge goes on, or the filters to come
 // would drag darkness in.
 void BinPreprocessed(FIPERequestZt7StageAutoParam& request) {
-    const WorkGeometry& geometry = request.m_Geometry;
+    const DevelopJob& job = *request.m_pJob;
+    const WorkGeometry& geometry = job.m_Geometry;
     const Binning binning = GetBinning(static_cast<int>(request.m_uiBinning), geometry.OnWorkGrid(geometry.m_rcActive),
-                                       geometry.m_szWork, *request.m_pProfile);
+                                       geometry.m_szWork, *job.m_pProfile);
     auto bin = [&](auto& picture, int scale) {
         const Binning own = binning * scale;
         const auto cols = static_cast<uint32_t>(scale * geometry.m_szPreprocessed.GetCols());

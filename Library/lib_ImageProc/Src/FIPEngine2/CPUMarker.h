@@ -9,8 +9,8 @@
 class CPUMarker {
 public:
     CPUMarker(const FIPERequest& request, const char* stage)
-        : m_sPath(request.m_pParameters->bUseGpu & 1 ? request.m_sGPULogPath : std::string()),
-          m_pEngine(request.m_pProfile->cpuMarker),
+        : m_sPath(request.m_pJob->m_pParameters->bUseGpu & 1 ? request.m_sGPULogPath : std::string()),
+          m_pEngine(request.m_pJob->m_pProfile->cpuMarker),
           m_pStage(stage) {
         Log("start");
     }

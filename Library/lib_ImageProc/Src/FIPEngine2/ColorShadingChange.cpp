@@ -4,14 +4,13 @@
 #include "Library/lib_PixelProc2/Src/Parameters/WhiteBalance.h"
 #include "Library/lib_Util/Src/FDebug.h"
 
-ColorShadingChange::ColorShadingChange(const FIPERequest& request)
-    : m_Settings(request.m_Settings), m_Geometry(request.m_Geometry) {
+ColorShadingChange::ColorShadingChange(const DevelopJob& job) : m_Settings(job.m_Settings), m_Geometry(job.m_Geometry) {
     if (m_Settings.m_uiCameraType != 22) return;
-    const FCamdata& data = *request.m_pCambData;
+    const FCamdata& data = *job.m_pCambData;
     const FUnicodeStr shot = GetWBShootingFromCamfile(data);
     const FUnicodeStr chosen = GetWBDevelopedFromCamfile(m_Settings.m_usWBName, data);
     // Older files have other gains for these two as shot than as chosen.
-    const bool isOld = request.m_pParameters->ullProcessVersion < ProcessVersion(3, 0, 2, 0);
+    const bool isOld = job.m_pParameters->ullProcessVersion < ProcessVersion(3, 0, 2, 0);
     auto isEither = [&](const char* name) { return shot == name || chosen == name; };
     if (shot == chosen && !(isOld && (isEither("ColorTemp") || isEither("Custom")))) return;
 

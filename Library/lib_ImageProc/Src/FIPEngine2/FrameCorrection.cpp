@@ -31,9 +31,9 @@
 namespace {
 
 // The level of black in the raw frame.
-unsigned int GetRawOffset(const FIPERequest& request) {
-    if (request.m_pParameters->ullProcessVersion == ProcessVersion(3, 0, 0, 0)) return 0;
-    return GetUint16FromCamfile("RawOffset", *request.m_pCambData, request.m_pProfile->rawOffsetDefault);
+unsigned int GetRawOffset(const DevelopJob& job) {
+    if (job.m_pParameters->ullProcessVersion == ProcessVersion(3, 0, 0, 0)) return 0;
+    return GetUint16FromCamfile("RawOffset", *job.m_pCambData, job.m_pProfile->rawOffsetDefault);
 }
 
 // One run. Its steps stand in their order.
@@ -41,18 +41,19 @@ class FrameCorrection {
 public:
     FrameCorrection(FIPERequest& request, const SensorFrame& frame, const FrameOptions& options)
         : m_Request(request),
+          m_Job(*request.m_pJob),
           m_Frame(frame),
           m_Options(options),
-          m_Data(*request.m_pCambData),
-          m_Profile(*request.m_pProfile),
-          m_Readout(request.m_Settings.m_bCroppedReadout ? m_Profile.cropped : m_Profile.full),
-          m_rcActive(request.m_Geometry.OnWorkGrid(request.m_Geometry.m_rcActive)),
-          m_bLow(request.m_Settings.IsLow()),
-          m_fGain(request.m_Params.m_NoiseParams.m_fPGAGain),
-          m_fFNumber(static_cast<float>(RAT2FLOAT(request.m_pParameters->rFNumber))),
+          m_Data(*m_Job.m_pCambData),
+          m_Profile(*m_Job.m_pProfile),
+          m_Readout(m_Job.m_Settings.m_bCroppedReadout ? m_Profile.cropped : m_Profile.full),
+          m_rcActive(m_Job.m_Geometry.OnWorkGrid(m_Job.m_Geometry.m_rcActive)),
+          m_bLow(m_Job.m_Settings.IsLow()),
+          m_fGain(m_Job.m_Capture.m_NoiseParams.m_fPGAGain),
+          m_fFNumber(static_cast<float>(RAT2FLOAT(m_Job.m_pParameters->rFNumber))),
           m_Badness(CalculateImgScoreBadness(m_Data)),
           m_Scratch(request.m_Scratch) {
-        if (request.m_Settings.m_uiCameraType == 22) FindHighlightPixels();
+        if (m_Job.m_Settings.m_uiCameraType == 22) FindHighlightPixels();
     }
 
     bool Run();
@@ -63,10 +64,10 @@ private:
     }
     // In which repaired pixels are compared with their neighbours.
     FColorMatrix GetColors() const {
-        return m_Request.m_Params.m_mtxAutoColorCorrection * FColorMatrix(m_Request.m_Params.m_cfAutoWBGains);
+        return m_Job.m_Capture.m_mtxAutoColorCorrection * FColorMatrix(m_Job.m_Capture.m_cfAutoWBGains);
     }
     // How lights are restored. All frames of a series need the same way.
-    bool BypassesHighlightPixels() const { return m_Options.m_usComposed > 0 || m_Request.m_Values.m_bHPByPass; }
+    bool BypassesHighlightPixels() const { return m_Options.m_usComposed > 0 || m_Job.m_Values.m_bHPByPass; }
     uint32_t GetClusterMargin() const {
         return static_cast<uint32_t>(GetScalarFromCamfile("BadClusterMargin", m_Data, 25));
     }
@@ -81,6 +82,7 @@ private:
     void RestoreHighlights();
 
     FIPERequest& m_Request;
+    const DevelopJob& m_Job;
     const SensorFrame& m_Frame;
     const FrameOptions& m_Options;
     const FCamdata& m_Data;
@@ -124,7 +126,7 @@ bool FrameCorrection::Run() {
             FDebugPrintf("%s time: %f\n", timed, timer.Interval());
             timer.Start();
         }
-        if (m_Request.m_Status.m_bCancel) {
+        if (m_Job.IsCancelled()) {
             FDebugPrintf("%s(): Cancelled after %s\n.", m_Options.m_pStage, name);
             return false;
         }
@@ -136,7 +138,7 @@ constexpr char kNoMemory[] = "priProcessZt7PreProcessStage(): No memory\n";
 
 void FrameCorrection::FindHighlightPixels() {
     const int cols = m_Frame.m_Chroma.GetCols(), rows = m_Frame.m_Chroma.GetRows();
-    const bool firstCalibration = m_Request.m_pParameters->ullProcessVersion == ProcessVersion(3, 0, 0, 0);
+    const bool firstCalibration = m_Job.m_pParameters->ullProcessVersion == ProcessVersion(3, 0, 0, 0);
     const FPixelProc2::SpecialPixInfo grid = GetHighlightPixelGrid(m_Data, firstCalibration, cols, rows);
     m_HighlightPixels = HighlightPixels{grid,
                                         m_Scratch.CarveMap<FPixelClassFlt32RGB>(
@@ -160,7 +162,7 @@ void FrameCorrection::LevelHighlightPixels() {
     capture.gain = m_fGain;
     if (!oldCamera) capture.sensorGain = GetFColorFloatFromCamfile("SensorAdjustmentGainFact", m_Data, FColorFloat(1));
     capture.fstop = m_fFNumber;
-    capture.rawOffset = GetRawOffset(m_Request);
+    capture.rawOffset = GetRawOffset(m_Job);
     capture.whiteBalance = GetWBShootingFromCamfile(m_Data);
     capture.curve = kCurves[m_bLow][oldCamera];
     capture.grid = m_HighlightPixels->m_Grid;
@@ -177,7 +179,7 @@ void FrameCorrection::RemoveHighlightPixels() {
     frame.chromaNoise = m_Options.m_ChromaNoise;
     frame.blueNoise = m_Options.m_BlueNoise;
     Qd23HLPsRemoval(m_Frame.m_Chroma, m_Frame.m_Blue, m_Frame.m_GhostMap, m_HighlightPixels->m_Saturated, frame,
-                    m_Request.m_Scratch, &m_Request.m_Status.m_bCancel);
+                    m_Request.m_Scratch, m_Job.m_pCancel);
 }
 
 void FrameCorrection::ReplaceChromaDefects() {
@@ -191,7 +193,7 @@ void FrameCorrection::ReplaceChromaDefects() {
     if (m_bLow && m_HighlightPixels && selection.badness > 0) --selection.badness;
     FDebugPrintf("Badness: %d\n", static_cast<int>(selection.badness));
     ReplaceBadPixelsSingleZt7(m_Frame.m_Chroma, defects, selection, KeptPixels(), m_Options.m_ChromaNoise, GetColors(),
-                              m_bLow, m_Request.m_Settings.m_uiCameraType);
+                              m_bLow, m_Job.m_Settings.m_uiCameraType);
     ReplaceBadPixelsZt7(m_Frame.m_Chroma, defects, selection, KeptPixels(), m_Options.m_ChromaNoise, m_bLow);
 }
 
@@ -229,11 +231,11 @@ void FrameCorrection::RepairBlue() {
     if (!defects.empty()) {
         std::memset(marks.GetBuffer(), 0, marks.GetBytes());
         BadPixelDirectionalCorrectionSingleBlueZt7(blue, defects, selection, &marks);
-        DarkPixelPairOffsetBlueZt7(blue, defects, selection, m_Data, m_Profile, m_Request.m_Settings.m_uiCameraType);
+        DarkPixelPairOffsetBlueZt7(blue, defects, selection, m_Data, m_Profile, m_Job.m_Settings.m_uiCameraType);
     }
     DespeckleDarkPairsBlueZt7(blue, m_Options.m_BlueNoise, 1, 10);
     ReplaceBadPixelsBlueZt7(blue, defects, selection, &marks);
-    DespeckleBlueZt7(blue, m_Options.m_BlueNoise, 1, m_rcActive, m_Request.m_Settings.m_usImageSize);
+    DespeckleBlueZt7(blue, m_Options.m_BlueNoise, 1, m_rcActive, m_Job.m_Settings.m_eImageSize);
     RepairBadPixelClustersBlueZt7(blue, GetDefectTableFromCamfile("BadClustersLumaZt7", m_Data),
                                   m_Badness.m_uiOffsetLevel, GetClusterMargin(), m_Readout);
 }
@@ -241,10 +243,10 @@ void FrameCorrection::RepairBlue() {
 void FrameCorrection::RestoreHighlights() {
     if (m_Profile.correctsBlueMismatch) {
         if (!m_bLow && m_fGain == 1 && m_Options.m_usComposed == 0)
-            FPixelProc2::HighlightBlueMismatch(m_Frame.m_Blue, m_Request.m_Settings.m_uiCameraType, m_rcActive);
+            FPixelProc2::HighlightBlueMismatch(m_Frame.m_Blue, m_Job.m_Settings.m_uiCameraType, m_rcActive);
         if (GetUint16FromCamfile("CAMERAID", m_Data) == 80)
-            Zt7PurpleFringeCorr(m_Frame.m_Chroma, FColorFloat32(m_Request.m_Params.m_cfAutoWBGains), m_rcActive,
-                                m_Request.m_Params.m_mtxAutoColorCorrection, m_Request.m_Scratch);
+            Zt7PurpleFringeCorr(m_Frame.m_Chroma, FColorFloat32(m_Job.m_Capture.m_cfAutoWBGains), m_rcActive,
+                                m_Job.m_Capture.m_mtxAutoColorCorrection, m_Request.m_Scratch);
     }
 
     stNewhighlightData capture;
@@ -252,7 +254,7 @@ void FrameCorrection::RestoreHighlights() {
     capture.colorMatrix = GetColorMatrixFromCamfile("AutoCCMatrix", m_Data);
     capture.isoGain = m_fGain;
     // Clipped lights of a series come from its next frame.
-    if (m_Options.m_usComposed == 0) capture.digitalISOGain = FColorFloat32(m_Request.m_Params.m_cfDigitalISOGain);
+    if (m_Options.m_usComposed == 0) capture.digitalISOGain = FColorFloat32(m_Job.m_Capture.m_cfDigitalISOGain);
     capture.activeArea = m_rcActive;
     capture.correctsBlooming = BypassesHighlightPixels();
     capture.fstop = m_fFNumber;
@@ -266,20 +268,20 @@ void FrameCorrection::RestoreHighlights() {
 
 }  // namespace
 
-void RemoveOffset(const FIPERequest& request, unsigned char* raw, FPixmapTemplate<FPixelClassFlt32RGB>& chroma,
+void RemoveOffset(const DevelopJob& job, unsigned char* raw, FPixmapTemplate<FPixelClassFlt32RGB>& chroma,
                   FPixmapTemplate<FPixelClassFlt32Mono>& blue) {
-    const uint64_t version = request.m_pParameters->ullProcessVersion;
+    const uint64_t version = job.m_pParameters->ullProcessVersion;
     const bool columnGains = version == ProcessVersion(3, 0, 0, 0) || version == ProcessVersion(3, 0, 0, 1);
-    const RawScaling scaling = {GetRawOffset(request), 1 / request.m_Params.m_NoiseParams.m_fPGAGain,
-                                request.m_Params.m_cfDigitalISOGain, request.m_pProfile->limitsAllRawSamples};
+    const RawScaling scaling = {GetRawOffset(job), 1 / job.m_Capture.m_NoiseParams.m_fPGAGain,
+                                job.m_Capture.m_cfDigitalISOGain, job.m_pProfile->limitsAllRawSamples};
     auto convert = [&]<class Pixel>(const FPixmapTemplate<Pixel>& samples) {
         if (columnGains) {
-            applyCGCAndRemoveOffset(samples, chroma, blue, *request.m_pCambData, scaling);
+            applyCGCAndRemoveOffset(samples, chroma, blue, *job.m_pCambData, scaling);
         } else {
             removeOffset(samples, chroma, blue, scaling);
         }
     };
-    if (request.m_Settings.IsLow()) {
+    if (job.m_Settings.IsLow()) {
         convert(FPixmapTemplate<FPixelClassFlt32RGB>(raw, chroma.GetCols(), chroma.GetRows()));
     } else {
         convert(FPixmapTemplate<FPixelClass32RGBBBB>(raw, chroma.GetCols(), chroma.GetRows()));

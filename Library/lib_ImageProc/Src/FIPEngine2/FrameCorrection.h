@@ -12,7 +12,7 @@ struct SensorFrame {
 };
 
 // Turns raw samples into both pictures. `raw` is as the requests have it.
-void RemoveOffset(const FIPERequest& request, unsigned char* raw, FPixmapTemplate<FPixelClassFlt32RGB>& chroma,
+void RemoveOffset(const DevelopJob& job, unsigned char* raw, FPixmapTemplate<FPixelClassFlt32RGB>& chroma,
                   FPixmapTemplate<FPixelClassFlt32Mono>& blue);
 
 // In which a frame of a series differs from one that is a picture of its own.
@@ -27,5 +27,5 @@ struct FrameOptions {
 // pixels, defects, specks and clipped lights. False when the request was cancelled on the way.
 bool CorrectFrame(FIPERequest& request, const SensorFrame& frame, const FrameOptions& options);
 
-// For "LOW" requests: both pictures have one size, and only the colours were corrected.
+// For low resolution: both pictures have one size, and only the colours were corrected.
 void CopyBlue(const FPixmapTemplate<FPixelClassFlt32RGB>& image, FPixmapTemplate<FPixelClassFlt32Mono>& blue);

@@ -20,7 +20,8 @@ static GPUStageParams ParamsOf(const FIPERequestZt7GPUCombineStageParam& request
 
 // The device was ready when the request was set up, but what came between may have lost it.
 static void PrepareDevice(const FIPERequest& request) {
-    const auto& gpu = *static_cast<const tagGPUInformation*>(request.m_pParameters->pGpuInfo);
+    const DevelopJob& job = *request.m_pJob;
+    const auto& gpu = *static_cast<const tagGPUInformation*>(job.m_pParameters->pGpuInfo);
     const int status = openCLApp.Prepare(gpu.platform_id, gpu.device_id, request.m_sGPULogPath);
     if (status != 0) throw GPUFailure{status};
     contex_initialized = std::max(contex_initialized, 1);
@@ -38,9 +39,10 @@ static void PrepareDevice(const FIPERequest& request) {
 }
 
 void priProcessZt7GPUCombineStage(FIPERequestZt7GPUCombineStageParam& request) {
+    const DevelopJob& job = *request.m_pJob;
     FDebugPrintf("************************* priProcessZt7GPUCombineStage ****************************************\n");
-    if (request.m_Status.m_bCancel) return;
-    if (const ColorShadingChange shading(request); shading) {
+    if (job.IsCancelled()) return;
+    if (const ColorShadingChange shading(job); shading) {
         shading.Apply(*request.m_pPreprocessImage);
         shading.Apply(*request.m_pPreprocessedBlue);
     }
@@ -49,7 +51,7 @@ void priProcessZt7GPUCombineStage(FIPERequestZt7GPUCombineStageParam& request) {
         Zt7MainFunction(openCLApp,
                         {*request.m_pPreprocessImage, *request.m_pPreprocessedBlue, *request.m_pRtnxImage,
                          *request.m_pOutImage, *request.m_pOutImageRtnx},
-                        ParamsOf(request), *request.m_pProfile, request.m_bComposed ? &request.m_Frames : nullptr);
+                        ParamsOf(request), *job.m_pProfile, job.m_Settings.m_bComposed ? &job.m_Frames : nullptr);
     } catch (const GPUFailure& failure) {
         GiveUp(failure.status);
     } catch (const FExceptionLentMemory&) {

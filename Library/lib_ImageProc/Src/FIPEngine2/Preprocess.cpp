@@ -6,17 +6,18 @@
 #include "Library/lib_Util/Src/FDebug.h"
 
 void priProcessZt7PreprocessStage(FIPERequestZt7PreprocessStage& request) {
+    const DevelopJob& job = *request.m_pJob;
     FDebugPrintf("************************* priProcessZt7PreprocessStage ****************************************\n");
-    if (!request.m_pProfile->Serves(request.m_Settings.m_uiCameraType)) RequestNotSupported();
+    if (!job.m_pProfile->Serves(job.m_Settings.m_uiCameraType)) RequestNotSupported();
     FPixmapTemplate<FPixelClassFlt32RGB>& image = *request.m_pStagePreOutImage;
-    RemoveOffset(request, request.m_pRawImage, image, *request.m_pStagePreOutBlue);
+    RemoveOffset(job, request.m_pRawImage, image, *request.m_pStagePreOutBlue);
     ReportStatsX("Beginning of priProcessZt7PreprocessStage", image, 200);
     const SensorFrame frame = {image, *request.m_pStagePreOutBlue, *request.m_pSatMap, *request.m_pGhostMap};
     if (!CorrectFrame(request, frame, {"priProcessZt7PreProcessStage"})) return;
-    if (request.m_Settings.IsLow()) CopyBlue(image, *request.m_pStagePreOutBlue);
+    if (job.m_Settings.IsLow()) CopyBlue(image, *request.m_pStagePreOutBlue);
 
     FPixelProc2::RetinexCapture capture;
-    capture.m_iISO = static_cast<int>(GetISOFromCamfile("CaptureISO", *request.m_pCambData));
-    MakeRetinexMap(*request.m_pRtnxMap, image, request.m_Geometry.OnWorkGrid(request.m_Geometry.m_rcActive), capture,
-                   request.m_Scratch, &request.m_Status.m_bCancel);
+    capture.m_iISO = static_cast<int>(GetISOFromCamfile("CaptureISO", *job.m_pCambData));
+    MakeRetinexMap(*request.m_pRtnxMap, image, job.m_Geometry.OnWorkGrid(job.m_Geometry.m_rcActive), capture,
+                   request.m_Scratch, job.m_pCancel);
 }

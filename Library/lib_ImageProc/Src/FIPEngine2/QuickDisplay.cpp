@@ -23,14 +23,14 @@ constexpr char kNoMemory[] = "priProcessZt7StageQuickDis(): No memory\n";
 class QuickDisplay {
 public:
     explicit QuickDisplay(FIPERequestZt7StageQuickDis& request)
-        : m_Request(request), m_Geometry(request.m_Geometry), m_Scratch(request.m_Scratch) {}
+        : m_Request(request), m_Job(*request.m_pJob), m_Geometry(m_Job.m_Geometry), m_Scratch(request.m_Scratch) {}
 
     void Run() {
         const Colors quiet = ReduceNoise(FitFrame());
-        if (IsCancelled()) return;
+        if (m_Job.IsCancelled()) return;
         const Map retinex = MakeMap(quiet);
         const Colors linear = CorrectColors(quiet);
-        if (IsCancelled()) return;
+        if (m_Job.IsCancelled()) return;
         Finish(Turn(Cut(linear)), Turn(retinex));
     }
 
@@ -39,24 +39,23 @@ private:
     using Image = FPixmapTemplate<FPixelClass48RGB>;
     using Map = FPixmapTemplate<FPixelClass16SMono>;
 
-    bool IsCancelled() const { return m_Request.m_Status.m_bCancel; }
     template <class Pixel>
     FPixmapTemplate<Pixel> Carve(const FSize& size) {
         return m_Scratch.CarveMap<Pixel>(size.GetCols(), size.GetRows(), kNoMemory);
     }
-    // What a stage is asked for, with the memory that is left.
+    // With the memory that is left.
     template <class Stage>
     Stage GetParamForQuickDis() const {
         Stage stage;
-        static_cast<FIPERequest&>(stage) = m_Request;
-        stage.m_sGPULogPath.clear();  // it tells of the stages of a develop alone
+        stage.m_pJob = &m_Job;
+        stage.m_Scratch = m_Request.m_Scratch;
         return stage;
     }
 
     Colors FitFrame() {
         const Colors& small = *m_Request.m_pInImage;
         if (FSize(small.GetCols(), small.GetRows()) == m_Geometry.m_szReduced) return small;
-        const FRect& picture = m_Request.m_pProfile->QuickDisplay(m_Request.m_Settings.m_bOtherFrame).picture;
+        const FRect& picture = m_Job.m_pProfile->QuickDisplay(m_Job.m_Settings.m_bOtherFrame).picture;
         Colors fitted = Carve<FPixelClassFlt32RGB>(m_Geometry.m_szReduced);
         MakeReducedPicture(small, picture, fitted, m_Geometry.m_rcReducedActive);
         return fitted;
@@ -75,13 +74,12 @@ private:
     Map MakeMap(const Colors& picture) {
         const Map map = Carve<FPixelClass16SMono>(m_Geometry.m_szReduced);
         RetinexCapture capture;
-        capture.m_iISO = static_cast<int>(GetISOFromCamfile("CaptureISO", *m_Request.m_pCambData));
-        if (m_Request.m_bComposed) {
-            capture.m_dDivisor = MeanOfFrames({m_Request.m_Frames.m_pFrameRatioD, FrameStatistics::kMostFrames});
+        capture.m_iISO = static_cast<int>(GetISOFromCamfile("CaptureISO", *m_Job.m_pCambData));
+        if (m_Job.m_Settings.m_bComposed) {
+            capture.m_dDivisor = MeanOfFrames({m_Job.m_Frames.m_pFrameRatioD, FrameStatistics::kMostFrames});
         }
         const FRect& all = m_Geometry.m_rcReducedActive;
-        GenerateRetinexLogGain(PartOf(picture, all), PartOf(map, all), capture, m_Request.m_Scratch,
-                               &m_Request.m_Status.m_bCancel);
+        GenerateRetinexLogGain(PartOf(picture, all), PartOf(map, all), capture, m_Request.m_Scratch, m_Job.m_pCancel);
         return PartOf(map, m_Geometry.m_rcTrim);
     }
 
@@ -96,13 +94,12 @@ private:
     }
 
     Image Cut(const Colors& linear) {
-        const RequestSettings& settings = m_Request.m_Settings;
+        const RequestSettings& settings = m_Job.m_Settings;
         const Image image = Carve<FPixelClass48RGB>(SizeOf(m_Geometry.m_rcTrim));
-        Zt7Stage2BMainQuickDis(
-            image, PartOf(linear, m_Geometry.m_rcTrim),
-            SaturationThreshold(*m_Request.m_pProfile, settings.m_uiCameraType, m_Request.m_bComposed),
-            m_Request.m_bComposed);
-        if (settings.m_bBnW) XDoColorMixing(image, m_Request.m_Values.m_cfMix);
+        Zt7Stage2BMainQuickDis(image, PartOf(linear, m_Geometry.m_rcTrim),
+                               SaturationThreshold(*m_Job.m_pProfile, settings.m_uiCameraType, settings.m_bComposed),
+                               settings.m_bComposed);
+        if (settings.m_bBnW) XDoColorMixing(image, m_Job.m_Values.m_cfMix);
         return image;
     }
 
@@ -112,11 +109,10 @@ private:
         const FSize size(picture.GetCols(), picture.GetRows()), seen = m_Geometry.m_szOutput;
         FPixmapTemplate<Pixel> turned = Carve<Pixel>(seen);
         if constexpr (std::is_same_v<Pixel, FPixelClass48RGB>) {
-            CropSizeRotateZt6(&picture, Whole(size), size, seen, Whole(seen), m_Request.m_Settings.m_uiRotate, true,
+            CropSizeRotateZt6(&picture, Whole(size), size, seen, Whole(seen), m_Job.m_Settings.m_uiRotate, true,
                               &turned);
         } else {
-            CropSizeRotateMono(&picture, Whole(size), size, seen, Whole(seen), m_Request.m_Settings.m_uiRotate,
-                               &turned);
+            CropSizeRotateMono(&picture, Whole(size), size, seen, Whole(seen), m_Job.m_Settings.m_uiRotate, &turned);
         }
         return turned;
     }
@@ -127,12 +123,12 @@ private:
         stage.m_pStage3Image = &image;
         stage.m_pStage3ImageRtnx = &retinex;
         stage.m_pOutImage = m_Request.m_pOutImage;
-        stage.m_cfGains = m_Request.m_Values.m_cfColorAdjust;
-        stage.m_Values.m_bGrain = false;
+        stage.m_cfGains = m_Job.m_Values.m_cfColorAdjust;
         priProcessZt7Stage4(stage);
     }
 
     FIPERequestZt7StageQuickDis& m_Request;
+    const DevelopJob& m_Job;
     const WorkGeometry& m_Geometry;
     Scratch m_Scratch;
 };

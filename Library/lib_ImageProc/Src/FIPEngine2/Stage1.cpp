@@ -7,27 +7,29 @@
 #include "Library/lib_Util/Src/FDebug.h"
 
 Zt7Stage1ProcParams Stage1RecordOf(const FIPERequest& request) {
-    const RequestSettings& settings = request.m_Settings;
+    const DevelopJob& job = *request.m_pJob;
+    const RequestSettings& settings = job.m_Settings;
     const ImageScore score =
-        CalculatedImgSore(*request.m_pCambData, request.m_pParameters->usBurstIndex, settings.m_bReducedImageProc,
-                          request.m_Params.m_NoiseParams.m_fNoiseScaling);
-    Zt7Stage1ProcParams params = Stage1ParamsOf(request.m_Params, score);
+        CalculatedImgSore(*job.m_pCambData, job.m_pParameters->usBurstIndex, settings.m_bReducedImageProc,
+                          job.m_Capture.m_NoiseParams.m_fNoiseScaling);
+    Zt7Stage1ProcParams params = Stage1ParamsOf(job.m_Capture, score);
     params.m_pScratch = request.m_Scratch.m_pStart;
     params.m_uiScratchSize = request.m_Scratch.m_ullFree;
     params.m_uiSensorCode = settings.m_uiCameraType;
     params.m_bReducedRes = settings.m_bReducedImageProc;
     params.m_bLoupe = settings.m_bLoupeReq;
     params.m_bZoom = settings.m_bZoom;
-    params.m_rcArea = request.m_Geometry.m_rcHalfWindow;
-    params.m_fSatThreshold = SaturationThreshold(*request.m_pProfile, settings.m_uiCameraType, request.m_bComposed);
-    params.m_bGCRemoval = request.m_Values.m_bGCRemoval;
-    params.m_pCancel = &request.m_Status.m_bCancel;
-    SetParameterStage1(params, score, request.m_Geometry.m_uiISOReduction, request.m_bComposed, {},
-                       request.m_Params.m_cfDigitalISOGain);
+    params.m_rcArea = job.m_Geometry.m_rcHalfWindow;
+    params.m_fSatThreshold = SaturationThreshold(*job.m_pProfile, settings.m_uiCameraType, job.m_Settings.m_bComposed);
+    params.m_bGCRemoval = job.m_Values.m_bGCRemoval;
+    params.m_pCancel = job.m_pCancel;
+    SetParameterStage1(params, score, job.m_Geometry.m_uiISOReduction, job.m_Settings.m_bComposed, {},
+                       job.m_Capture.m_cfDigitalISOGain);
     return params;
 }
 
 void priProcessZt7Stage1(FIPERequestZt7Stage1& request) {
+    const DevelopJob& job = *request.m_pJob;
     FDebugPrintf("************************* priProcessZt7Stage1 ****************************************\n");
     const FPixmapTemplate<FPixelClassFlt32RGB>&out = *request.m_pStage1OutImage, &in = *request.m_pPreprocessImage;
     Zt7Stage1ProcParams params = Stage1RecordOf(request);
@@ -36,9 +38,9 @@ void priProcessZt7Stage1(FIPERequestZt7Stage1& request) {
     FHiResTimer timer;
     timer.Start();
     auto reduceNoise = [&](const auto&... frames) {
-        if (request.m_Settings.m_bQuickDisplay) {
+        if (job.m_Settings.m_bQuickDisplay) {
             Zt7Stage1NoiseReductionQuickDis(out, in, params);
-        } else if (request.m_Settings.m_bBnW) {
+        } else if (job.m_Settings.m_bBnW) {
             Zt7Stage1NoiseReductionMono(out, in, params, frames...);
         } else {
             Zt7Stage1NoiseReduction(out, in, params, frames...);
@@ -46,8 +48,8 @@ void priProcessZt7Stage1(FIPERequestZt7Stage1& request) {
     };
     {
         const CPUMarker marker(request, "banana");
-        if (request.m_bComposed) {
-            reduceNoise(request.m_Frames);
+        if (job.m_Settings.m_bComposed) {
+            reduceNoise(job.m_Frames);
         } else {
             reduceNoise();
         }

@@ -45,36 +45,37 @@ static FRect InPreprocessed(const WorkGeometry& geometry) {
 }
 
 Zt7Stage2ProcParams Stage2RecordOf(const FIPERequest& request) {
-    const RequestSettings& settings = request.m_Settings;
-    const StageValues& values = request.m_Values;
-    const WorkGeometry& geometry = request.m_Geometry;
-    FColorMatrix colors = request.m_Params.m_mtxWBColorCorrection;
-    GetColorModeContrastCompensation(colors, settings.m_usColorModeName, *request.m_pCambData);
+    const DevelopJob& job = *request.m_pJob;
+    const RequestSettings& settings = job.m_Settings;
+    const StageValues& values = job.m_Values;
+    const WorkGeometry& geometry = job.m_Geometry;
+    FColorMatrix colors = job.m_Capture.m_mtxWBColorCorrection;
+    GetColorModeContrastCompensation(colors, settings.m_usColorModeName, *job.m_pCambData);
 
-    Zt7Stage2ProcParams params = Stage2ParamsOf(request.m_Params, colors, request.m_bComposed);
+    Zt7Stage2ProcParams params = Stage2ParamsOf(job.m_Capture, colors, job.m_Settings.m_bComposed);
     params.m_pScratch = request.m_Scratch.m_pStart;
     params.m_uiScratchSize = request.m_Scratch.m_ullFree;
     params.m_bReducedRes = settings.m_bReducedImageProc;
     params.m_bLoupe = settings.m_bLoupeReq;
     params.m_bZoom = settings.m_bZoom;
     params.m_rcArea = geometry.m_rcHalfWindow;
-    params.m_fHighlightBlend = request.m_bComposed ? 0 : static_cast<float>(values.m_dHighB);
+    params.m_fHighlightBlend = job.m_Settings.m_bComposed ? 0 : static_cast<float>(values.m_dHighB);
     params.m_bBnW = settings.m_bBnW;
     params.m_cfColorMixing = FColorFloat32(values.m_cfMix);
     // Fringes are too narrow to be seen in a preview.
     if (!settings.m_bReducedImageProc) params.m_rcActiveArea = geometry.m_rcReducedActive;
     const CASettings aberration = {values.m_bCA, values.m_bCAAuto, static_cast<float>(values.m_dCAAmount),
                                    static_cast<float>(values.m_dCARed), static_cast<float>(values.m_dCABlue)};
-    params.m_CACorrection = SetCAParameter(*request.m_pCambData, aberration, LensOf(*request.m_pParameters),
-                                           settings.m_bBnW, FPixelProc2::preCACorrectionTiled);
+    params.m_CACorrection = SetCAParameter(*job.m_pCambData, aberration, LensOf(*job.m_pParameters), settings.m_bBnW,
+                                           FPixelProc2::preCACorrectionTiled);
     if (settings.m_bReducedImageProc || settings.m_bQuickDisplay) params.m_rcInGhostMap = InPreprocessed(geometry);
-    params.m_pCancel = &request.m_Status.m_bCancel;
+    params.m_pCancel = job.m_pCancel;
     params.m_bHighlightBypass = values.m_bHPByPass;
     params.m_uiISOReduction = std::max(geometry.m_uiISOReduction, 1u);
     params.m_uiCameraType = settings.m_uiCameraType;
-    params.m_ullCamfileVersion = request.m_pParameters->ullProcessVersion;
+    params.m_ullCamfileVersion = job.m_pParameters->ullProcessVersion;
     params.m_usText = settings.m_usColorModeName;
-    params.m_pCamData = request.m_pCambData;
+    params.m_pCamData = job.m_pCambData;
     return params;
 }
 
@@ -85,6 +86,7 @@ static void CopyRows(const Map& from, const Map& to) {
 }
 
 void priProcessZt7Stage2(FIPERequestZt7Stage2& request) {
+    const DevelopJob& job = *request.m_pJob;
     FDebugPrintf("************************* priProcessZt7Stage2 ****************************************\n");
     Map& output = *request.m_pStage2OutImage;
     Zt7Stage2ProcParams params = Stage2RecordOf(request);
@@ -92,14 +94,14 @@ void priProcessZt7Stage2(FIPERequestZt7Stage2& request) {
     FHiResTimer timer;
     timer.Start();
     const Map* input = request.m_pStage1Processed;
-    if (const ColorShadingChange shading(request); shading) {
+    if (const ColorShadingChange shading(job); shading) {
         CopyRows(*input, output);
         shading.Apply(output);
         input = &output;
     }
-    const auto correct = request.m_Settings.m_bQuickDisplay ? Zt7Stage2NoiseReductionQuickDis : Zt7Stage2NoiseReduction;
-    correct(output, *input, params, *request.m_pProfile, FPixelProc2::CACorrectionTransformZt7);
-    if (request.m_Status.m_bCancel) return;
+    const auto correct = job.m_Settings.m_bQuickDisplay ? Zt7Stage2NoiseReductionQuickDis : Zt7Stage2NoiseReduction;
+    correct(output, *input, params, *job.m_pProfile, FPixelProc2::CACorrectionTransformZt7);
+    if (job.IsCancelled()) return;
     if (params.m_ullCamfileVersion >= ProcessVersion(3, 0, 4, 0)) {
         MultiAxisCC(output, params.m_usText, *params.m_pCamData);
     }

@@ -9,9 +9,10 @@
 #include "Library/lib_Util/Src/FDebug.h"
 
 Zt7Stage2BProcParams Stage2BRecordOf(const FIPERequest& request, bool onGPU) {
-    const RequestSettings& settings = request.m_Settings;
-    const StageValues& values = request.m_Values;
-    const WorkGeometry& geometry = request.m_Geometry;
+    const DevelopJob& job = *request.m_pJob;
+    const RequestSettings& settings = job.m_Settings;
+    const StageValues& values = job.m_Values;
+    const WorkGeometry& geometry = job.m_Geometry;
     const int noiseStep = NoiseStep(values.m_dLuma);
 
     Zt7Stage2BProcParams params;
@@ -20,9 +21,9 @@ Zt7Stage2BProcParams Stage2BRecordOf(const FIPERequest& request, bool onGPU) {
     params.m_pSatMapUp = request.m_SecondScratch.m_pStart;
     params.m_uiSatMapUpSize = request.m_SecondScratch.m_ullFree;
     params.m_bReducedRes = settings.m_bReducedImageProc;
-    params.m_fISOGain = request.m_Params.m_fISOGain;
-    params.m_usImageSize = settings.m_usImageSize;
-    params.m_pCancel = &request.m_Status.m_bCancel;
+    params.m_fISOGain = job.m_Capture.m_fISOGain;
+    params.m_eImageSize = settings.m_eImageSize;
+    params.m_pCancel = job.m_pCancel;
     params.m_usColorMode = settings.m_usColorModeName;
     params.m_fLumaIndex = static_cast<float>(noiseStep);
     auto scale = [](int reduced, int whole) { return static_cast<float>(static_cast<double>(reduced) / whole); };
@@ -30,14 +31,14 @@ Zt7Stage2BProcParams Stage2BRecordOf(const FIPERequest& request, bool onGPU) {
                                    scale(geometry.m_rcReducedKeep.GetCols(), geometry.m_szWork.GetCols())) /
                           2;
     params.m_fHighlightBlend = static_cast<float>(values.m_dHighB);
-    params.m_bComposed = request.m_bComposed;
+    params.m_bComposed = job.m_Settings.m_bComposed;
     params.m_uiISOReduction = geometry.m_uiISOReduction;
-    params.m_fSatThreshold = SaturationThreshold(*request.m_pProfile, settings.m_uiCameraType, request.m_bComposed);
-    params.m_bAdaptiveResidual = request.m_pProfile->levelAdaptiveResidual;
+    params.m_fSatThreshold = SaturationThreshold(*job.m_pProfile, settings.m_uiCameraType, job.m_Settings.m_bComposed);
+    params.m_bAdaptiveResidual = job.m_pProfile->levelAdaptiveResidual;
     params.m_bBnW = settings.m_bBnW;
 
     SetParameterResidualSlider(params, ResidualStep(values.m_dResidual));
-    if (request.m_bComposed) {
+    if (job.m_Settings.m_bComposed) {
         SetParameterStage2BMXDCPU(params, noiseStep);
     } else if (onGPU) {
         SetParameterStage2BGPU(params, noiseStep);
@@ -48,23 +49,25 @@ Zt7Stage2BProcParams Stage2BRecordOf(const FIPERequest& request, bool onGPU) {
 }
 
 static FPixelProc2::AutoAdjustParams AutoAdjustOf(const FIPERequestZt7Stage2B& request) {
-    const FCamdata& data = *request.m_pCambData;
-    const WorkGeometry& geometry = request.m_Geometry;
+    const DevelopJob& job = *request.m_pJob;
+    const FCamdata& data = *job.m_pCambData;
+    const WorkGeometry& geometry = job.m_Geometry;
     const FRect& frame = geometry.m_rcKeep;
-    const FRect& developed = request.m_Settings.m_bReducedImageProc ? geometry.m_rcReducedKeep : frame;
+    const FRect& developed = job.m_Settings.m_bReducedImageProc ? geometry.m_rcReducedKeep : frame;
     const double widthRatio = static_cast<double>(developed.GetCols()) / frame.GetCols();
     const double heightRatio = static_cast<double>(developed.GetRows()) / frame.GetRows();
     return SetUpAutoAdjustParamsZt6(data, GetFloatFromCamfile("CaptureShutter", data), widthRatio, heightRatio,
-                                    request.m_Settings.m_uiCameraType, *request.m_pProfile);
+                                    job.m_Settings.m_uiCameraType, *job.m_pProfile);
 }
 
 void priProcessZt7Stage2B(FIPERequestZt7Stage2B& request) {
+    const DevelopJob& job = *request.m_pJob;
     FDebugPrintf("************************* priProcessZt7Stage2B ****************************************\n");
     FHiResTimer timer;
     timer.Start();
     Zt7Stage2BProcParams params = Stage2BRecordOf(request, false);
     params.m_pSatMapSrc = request.m_pSatMap;
-    if (const ColorShadingChange shading(request); shading) {
+    if (const ColorShadingChange shading(job); shading) {
         shading.Apply(*request.m_pStage1Img);
         shading.Apply(*request.m_pPreprocessed);
         shading.Apply(*request.m_pPreprocessedBlue);
@@ -73,13 +76,13 @@ void priProcessZt7Stage2B(FIPERequestZt7Stage2B& request) {
                                   *request.m_pStage1Img,       *request.m_pStage2Image,  *request.m_pPreprocessedBlue};
     {
         const CPUMarker marker(request, "melon");
-        if (request.m_bComposed) {
-            Zt7Stage2BMain(images, params, request.m_Frames);
+        if (job.m_Settings.m_bComposed) {
+            Zt7Stage2BMain(images, params, job.m_Frames);
         } else {
             Zt7Stage2BMain(images, params);
         }
     }
-    if (request.m_Status.m_bCancel) return;
+    if (job.IsCancelled()) return;
     request.m_AutoAdjust = AutoAdjustOf(request);
     request.m_dSignalMaximum = request.m_AutoAdjust.m_dWhiteLevel;
     FDebugPrintf("Zt7 Stage 2B time: %f\n", timer.Elapsed());

@@ -27,8 +27,9 @@ FRect PictureOf(const RequestSettings& settings, const WorkGeometry& geometry) {
 }
 
 void SetGeometry(const FIPERequest& request, Zt7Stage3ProcParams& params) {
-    const RequestSettings& settings = request.m_Settings;
-    const WorkGeometry& geometry = request.m_Geometry;
+    const DevelopJob& job = *request.m_pJob;
+    const RequestSettings& settings = job.m_Settings;
+    const WorkGeometry& geometry = job.m_Geometry;
     const bool turned = settings.m_uiRotate % 180 != 0;
     params.m_iRotation = settings.m_uiRotate;
     params.crop = geometry.m_rcCut;
@@ -61,18 +62,19 @@ uint32_t MonoVariantOf(const RequestSettings& settings) {
 }  // namespace
 
 Zt7Stage3ProcParams Stage3RecordOf(const FIPERequest& request) {
-    const RequestSettings& settings = request.m_Settings;
-    const StageValues& values = request.m_Values;
+    const DevelopJob& job = *request.m_pJob;
+    const RequestSettings& settings = job.m_Settings;
+    const StageValues& values = job.m_Values;
     Zt7Stage3ProcParams params;
     params.m_pWork = request.m_Scratch.m_pStart;
     params.m_uiWorkFree = request.m_Scratch.m_ullFree;
     SetGeometry(request, params);
-    params.m_usImageSize = settings.m_usImageSize;
+    params.m_eImageSize = settings.m_eImageSize;
     params.m_usColorMode = settings.m_usColorModeName;
     params.m_dSharpness = values.m_dSharpness;
-    params.m_fISOGain = request.m_Params.m_fISOGain;
+    params.m_fISOGain = job.m_Capture.m_fISOGain;
     params.m_bBnW = settings.m_bBnW;
-    params.m_bComposed = request.m_bComposed;
+    params.m_bComposed = job.m_Settings.m_bComposed;
     params.m_bGrain = values.m_bGrain;
     params.m_dGrainSize = values.m_dGrainSize;
     params.m_dGrainSoftness = values.m_dGrainSoftness;
@@ -81,20 +83,21 @@ Zt7Stage3ProcParams Stage3RecordOf(const FIPERequest& request) {
     params.m_bLoupe = settings.m_bLoupeReq;
     if (const uint32_t variant = settings.m_bBnW ? MonoVariantOf(settings) : 0) params.m_uiMonoVariant = variant;
     params.m_cfColorMixing = values.m_cfMix;
-    params.m_uiISOReduction = request.m_Geometry.m_uiISOReduction;
+    params.m_uiISOReduction = job.m_Geometry.m_uiISOReduction;
     params.m_iResidualLevel = ResidualStep(values.m_dResidual);
-    params.m_pCancel = &request.m_Status.m_bCancel;
-    params.m_fSatThreshold = SaturationThreshold(*request.m_pProfile, settings.m_uiCameraType, request.m_bComposed);
+    params.m_pCancel = job.m_pCancel;
+    params.m_fSatThreshold = SaturationThreshold(*job.m_pProfile, settings.m_uiCameraType, job.m_Settings.m_bComposed);
     return params;
 }
 
 void priProcessZt7Stage3(FIPERequestZt7Stage3& request) {
+    const DevelopJob& job = *request.m_pJob;
     FDebugPrintf("************************* priProcessZt7Stage3 ****************************************\n");
-    if (request.m_Status.m_bCancel) return;
+    if (job.IsCancelled()) return;
     FHiResTimer timer;
     timer.Start();
     FPixmapTemplate<FPixelClass48RGB>& image = *request.m_pStage2BImage;
-    if (request.m_Settings.m_bBnW) XDoColorMixing(image, request.m_Values.m_cfMix);
+    if (job.m_Settings.m_bBnW) XDoColorMixing(image, job.m_Values.m_cfMix);
     {
         const CPUMarker marker(request, "orange");
         Zt7Stage3Main(*request.m_pOutImage, image, *request.m_pRtnxImage, *request.m_pOutImageRtnx,

@@ -26,23 +26,30 @@ DefringeData FringeOf(const StageValues::Defringe& fringe) {
 }
 
 FColorFloat GainsOf(const FIPERequestZt7Stage4& request) {
+    const DevelopJob& job = *request.m_pJob;
     FColorFloat32 gains(request.m_cfGains);
     // Another balance of the colours makes the picture neither brighter nor darker.
-    if (!request.m_Settings.m_bBnW) AdjustGrayBalanceGainsStage4QD(*request.m_pStage3Image, gains);
-    return GetOutputGains(FColorFloat(gains), request.m_Settings.m_bBnW, request.m_bComposed);
+    if (!job.m_Settings.m_bBnW) AdjustGrayBalanceGainsStage4QD(*request.m_pStage3Image, gains);
+    return GetOutputGains(FColorFloat(gains), job.m_Settings.m_bBnW, job.m_Settings.m_bComposed);
+}
+
+// A quick display has none.
+bool HasGrain(const DevelopJob& job) {
+    return job.m_Settings.m_bBnW && job.m_Values.m_bGrain && !job.m_Settings.m_bQuickDisplay;
 }
 
 void Render(const FIPERequestZt7Stage4& request, const Image& image, const RetinexMap& retinex, FPixmap& output) {
+    const DevelopJob& job = *request.m_pJob;
     constexpr FColorSpace kWorkingSpace = 2;
-    const RequestSettings& settings = request.m_Settings;
+    const RequestSettings& settings = job.m_Settings;
     const OutputTables tables(request.m_pToneLUT, request.m_pToneCurveEditorLUT, request.m_pRtnxLUT,
                               request.m_pGammaLUT, request.m_pUngammaLUT);
-    const OutputMatrices matrices =
-        GetOutputMatrices(request.m_Values.m_dSaturation, kWorkingSpace, settings.m_uiColorSpace, request.m_bComposed);
-    const OutputSettings look = {GainsOf(request), settings.m_bBnW, settings.m_bBnW && request.m_Values.m_bGrain};
-    auto* histogram = settings.m_bZoom ? nullptr : static_cast<uint8_t*>(request.m_pParameters->pPathBuffer);
-    if (request.m_bComposed) {
-        const ComposedLevels levels = {request.m_adComposedRange[0], request.m_adComposedRange[1]};
+    const OutputMatrices matrices = GetOutputMatrices(job.m_Values.m_dSaturation, kWorkingSpace,
+                                                      settings.m_uiColorSpace, job.m_Settings.m_bComposed);
+    const OutputSettings look = {GainsOf(request), settings.m_bBnW, HasGrain(job)};
+    auto* histogram = settings.m_bZoom ? nullptr : static_cast<uint8_t*>(job.m_pParameters->pPathBuffer);
+    if (job.m_Settings.m_bComposed) {
+        const ComposedLevels levels = {job.m_adComposedRange[0], job.m_adComposedRange[1]};
         ProcessToOutputDRX(image, &retinex, tables, matrices, look, levels, output, histogram);
     } else {
         ProcessToOutput(image, &retinex, tables, matrices, look, output, histogram);
@@ -52,9 +59,10 @@ void Render(const FIPERequestZt7Stage4& request, const Image& image, const Retin
 // Fills the output with a picture of its size, the part of the whole one that begins at `corner`.
 void Finish(const FIPERequestZt7Stage4& request, Image image, const RetinexMap& retinex, const FPoint& corner,
             Scratch& scratch, FPixmap& output) {
-    const RequestSettings& settings = request.m_Settings;
-    const StageValues& values = request.m_Values;
-    const WorkGeometry& geometry = request.m_Geometry;
+    const DevelopJob& job = *request.m_pJob;
+    const RequestSettings& settings = job.m_Settings;
+    const StageValues& values = job.m_Values;
+    const WorkGeometry& geometry = job.m_Geometry;
     if (!settings.m_bBnW && (values.m_Green.m_bOn || values.m_Magenta.m_bOn)) {
         const Image clean = scratch.CarveMap<FPixelClass48RGB>(image.GetCols(), image.GetRows(), kNoMemory);
         Defringing(clean, image, FringeOf(values.m_Green), FringeOf(values.m_Magenta));
@@ -70,8 +78,9 @@ void Finish(const FIPERequestZt7Stage4& request, Image image, const RetinexMap& 
 // The wanted part may reach beyond the picture: there the output is black.
 template <class Pixel>
 void FinishZoom(const FIPERequestZt7Stage4& request, Scratch& scratch, const FPixmapTemplate<Pixel>& output) {
+    const DevelopJob& job = *request.m_pJob;
     const Image& image = *request.m_pStage3Image;
-    const FRect &wanted = request.m_Geometry.m_rcZoomOutput, &zoom = request.m_Geometry.m_rcZoom;
+    const FRect &wanted = job.m_Geometry.m_rcZoomOutput, &zoom = job.m_Geometry.m_rcZoom;
     std::memset(static_cast<void*>(output.GetBuffer()), 0, output.GetBytes());
     const FRect shown(std::max(wanted.GetLeft(), 0), std::max(wanted.GetTop(), 0),
                       std::min(wanted.GetRight(), image.GetCols()), std::min(wanted.GetBottom(), image.GetRows()));
@@ -84,17 +93,18 @@ void FinishZoom(const FIPERequestZt7Stage4& request, Scratch& scratch, const FPi
 }
 
 void FinishRows(const FIPERequestZt7Stage4& request, Scratch& scratch) {
+    const DevelopJob& job = *request.m_pJob;
     const Image& image = *request.m_pStage3Image;
     const RetinexMap& retinex = *request.m_pStage3ImageRtnx;
     FPixmap& output = *request.m_pOutImage;
     const int first = static_cast<int>(request.m_uiFirstRow);
-    if (request.m_Geometry.IsEnlarged()) {
-        const EnlargedRows rows = OriginalPellionUpsampling(
-            image, retinex, request.m_Geometry.m_szDelivered, first, output.GetRows(),
-            {request.m_Settings.m_bBnW && request.m_Values.m_bGrain, request.m_Settings.IsLow()}, scratch);
+    if (job.m_Geometry.IsEnlarged()) {
+        const EnlargedRows rows =
+            OriginalPellionUpsampling(image, retinex, job.m_Geometry.m_szDelivered, first, output.GetRows(),
+                                      {HasGrain(job), job.m_Settings.IsLow()}, scratch);
         return Finish(request, rows.image, rows.retinex, {0, first}, scratch, output);
     }
-    const FRect shown(0, first, output.GetCols(), first + output.GetRows()), &all = request.m_Geometry.m_rcImage;
+    const FRect shown(0, first, output.GetCols(), first + output.GetRows()), &all = job.m_Geometry.m_rcImage;
     Finish(request, PartOf(image, shown), PartOf(retinex, shown), {all.GetLeft(), all.GetTop() + first}, scratch,
            output);
 }
@@ -102,12 +112,13 @@ void FinishRows(const FIPERequestZt7Stage4& request, Scratch& scratch) {
 }  // namespace
 
 void priProcessZt7Stage4(FIPERequestZt7Stage4& request) {
+    const DevelopJob& job = *request.m_pJob;
     FDebugPrintf("************************* priProcessZt7Stage4 ****************************************\n");
     FHiResTimer timer;
     timer.Start();
     FPixmap& output = *request.m_pOutImage;
     Scratch scratch(request.m_Scratch);
-    if (!request.m_Settings.m_bZoom) {
+    if (!job.m_Settings.m_bZoom) {
         FinishRows(request, scratch);
     } else if (output.GetPixelType() == FPixmap::RGB48) {
         FinishZoom(request, scratch, static_cast<FPixmapTemplate<FPixelClass48RGB>&>(output));

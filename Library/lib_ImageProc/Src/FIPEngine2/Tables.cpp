@@ -16,25 +16,27 @@ static ToneLUT TableOf(uint16_t* entries) {
 }
 
 static ToneSliders SlidersOf(const FIPERequest& request) {
-    const StageValues& values = request.m_Values;
+    const DevelopJob& job = *request.m_pJob;
+    const StageValues& values = job.m_Values;
     ToneSliders sliders = {values.m_dExposure, values.m_dShadows, values.m_dContrast, values.m_dHighlights};
-    if (!request.m_Settings.m_bBnW) {
+    if (!job.m_Settings.m_bBnW) {
         FColorMatrix unused;
         sliders.m_dContrast +=
-            GetColorModeContrastCompensation(unused, request.m_Settings.m_usColorModeName, *request.m_pCambData);
+            GetColorModeContrastCompensation(unused, job.m_Settings.m_usColorModeName, *job.m_pCambData);
     }
     return sliders;
 }
 
 static void FillToneLUT(const FIPERequestGenerateToneLUT& request) {
+    const DevelopJob& job = *request.m_pJob;
     constexpr double kWhite = 16384;  // of the developed picture
     constexpr unsigned int kBits = 16;
-    const RequestSettings& settings = request.m_Settings;
-    ToneParams params = SetUpToneParamsZt6(*request.m_pCambData, settings.m_eColorMode, settings.m_bBnW);
+    const RequestSettings& settings = job.m_Settings;
+    ToneParams params = SetUpToneParamsZt6(*job.m_pCambData, settings.m_eColorMode, settings.m_bBnW);
     if (!settings.m_bField66Is3) params.m_fTCFSteepness2 -= 0.7f;
     const ToneLUT table = TableOf(request.m_pToneLUT);
-    if (request.m_bComposed) {
-        GenerateZt6ToneCurveDRX(kWhite, request.m_adComposedRange[2], params, SlidersOf(request), kBits, table,
+    if (job.m_Settings.m_bComposed) {
+        GenerateZt6ToneCurveDRX(kWhite, job.m_adComposedRange[2], params, SlidersOf(request), kBits, table,
                                 settings.m_bBnW);
     } else {
         GenerateZt6ToneCurve(kWhite, params, SlidersOf(request), kBits, table, settings.m_bBnW);
@@ -42,11 +44,12 @@ static void FillToneLUT(const FIPERequestGenerateToneLUT& request) {
 }
 
 static void FillToneCurveEditorLUT(const FIPERequestGenerateToneLUT& request) {
-    const double* curve = request.m_Values.m_adToneCurve;
+    const DevelopJob& job = *request.m_pJob;
+    const StageValues::ToneCurve& curve = job.m_Values.m_ToneCurve;
     ToneCurveEdits edits;
-    std::transform(curve, curve + 4, edits.m_afAmount, [](double value) { return static_cast<float>(value); });
-    std::transform(curve + 5, curve + 8, edits.m_afSplit, [](double value) { return static_cast<float>(value); });
-    GenerateToneCurveEditorLut(TableOf(request.m_pToneCurveEditorLUT), edits, request.m_Settings.m_uiColorSpace);
+    std::ranges::transform(curve.m_adAmount, edits.m_afAmount, [](double value) { return static_cast<float>(value); });
+    std::copy_n(curve.m_ausEnd, std::size(edits.m_afSplit), edits.m_afSplit);
+    GenerateToneCurveEditorLut(TableOf(request.m_pToneCurveEditorLUT), edits, job.m_Settings.m_uiColorSpace);
 }
 
 void priProcessGenerateToneLUT(FIPERequestGenerateToneLUT& request) {

@@ -6,8 +6,7 @@
 
 #include "Library/lib_ImageProc/Src/FIPManager.h"
 #include "Library/lib_ImageProc/Src/FIPManager2/Intermediates.h"
-#include "Library/lib_ImageProc/Src/RequestSettings.h"
-#include "Library/lib_ImageProc/Src/WorkGeometry.h"
+#include "Library/lib_PixelProc2/Src/Parameters/DevelopJob.h"
 #include "Library/lib_Strings/Src/FString.h"
 #include "Library/lib_Util/Src/Rationals.h"
 
@@ -62,10 +61,13 @@ void AddDefringe(Fragments& text, const char* name, const StageValues::Defringe&
 
 }  // namespace
 
-void MakeCacheLabels(const FIPManagerRequest& request, const RequestSettings& settings, const StageValues& values,
-                     const WorkGeometry& geometry, bool composed, Intermediates& images) {
-    const tagAdjustmentParameters& record = *request.m_pParameterSet;
-    const SensorProfile& profile = *request.m_pProfile;
+void MakeCacheLabels(const FIPManagerRequest& request, const DevelopJob& job, Intermediates& images) {
+    const RequestSettings& settings = job.m_Settings;
+    const StageValues& values = job.m_Values;
+    const WorkGeometry& geometry = job.m_Geometry;
+    const tagAdjustmentParameters& record = *job.m_pParameters;
+    const SensorProfile& profile = *job.m_pProfile;
+    const bool composed = settings.m_bComposed;
     FUnicodeStr window;
     window.Format("WindowId:%d", settings.m_uiWindowId);
 
@@ -172,7 +174,9 @@ void MakeCacheLabels(const FIPManagerRequest& request, const RequestSettings& se
     output.Add(",OutFormat%d", static_cast<int>(settings.m_uiOutFormat));
     output.Add(space);
     Fragments curve;  // of the editor: four regions, then how they are divided
-    for (double value : values.m_adToneCurve) curve.Add(",%g", value);
+    for (double amount : values.m_ToneCurve.m_adAmount) curve.Add(",%g", amount);
+    curve.Add(",%d", values.m_ToneCurve.m_usMode);
+    for (uint16_t end : values.m_ToneCurve.m_ausEnd) curve.Add(",%d", end);
     curve.Add(space);
 
     AddDefringe(chain, "DFG", values.m_Green);

@@ -3,7 +3,6 @@
 #include <cstdint>
 #include <initializer_list>
 #include <memory>
-#include <optional>
 #include <span>
 #include <string>
 #include <vector>
@@ -78,6 +77,7 @@ private:
     // Tries the locks of a stage's outputs; false leaves the state, and the next pass tries again.
     bool LockOutputs(std::initializer_list<EImage> outputs, bool permanentMemory, const char* waitingText);
     void PostStage(std::unique_ptr<FIPERequest> request);
+    void GatherCapture();
     FrameStatistics GetFrames();
     // Polls the stage in flight. True once it is complete; otherwise it still runs, or the request has got its end.
     bool StageEnded(uint32_t endPercent);
@@ -181,11 +181,9 @@ private:
     std::unique_ptr<FIPERequest> m_pIPEngineReq;  // in flight
     uint32_t m_uiState = STATE_IDLE;
 
-    RequestSettings m_Settings;
-    StageValues m_Values;
-    WorkGeometry m_Geometry;
+    DevelopJob m_Job;
+    bool m_bCaptureGathered = false;  // m_Job.m_Capture is good; the first stage asks for it
     std::unique_ptr<FCamdata> m_pCambData;
-    std::optional<FPixelProc2::ProcessingParams> m_Params;  // gathered when the first stage asks for them
     PictureStore m_Pictures;
     PreliminaryFiles m_Files;
     std::vector<FMutexHolder> m_aLocks;  // of the stage in flight: output images, then the permanent memory
@@ -196,7 +194,6 @@ private:
     FPixmapTemplate<FPixelClassFlt32RGB>* m_pPreProcPixmap = nullptr;
     FPixmapTemplate<FPixelClassFlt32RGB>* m_pStage1Pixmap = nullptr;
 
-    bool m_bComposed = false;  // the window's picture is composed of several frames
     // Of the frames of a composition, for a sensor gain.
     struct {
         float m_fGain = 0;

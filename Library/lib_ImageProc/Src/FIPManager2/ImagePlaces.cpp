@@ -1,9 +1,7 @@
 #include "Library/lib_ImageProc/Src/FIPManager2/ImagePlaces.h"
 
 #include "Library/lib_ImageProc/Src/FIPManager2/Intermediates.h"
-#include "Library/lib_ImageProc/Src/RequestSettings.h"
-#include "Library/lib_ImageProc/Src/WorkGeometry.h"
-#include "Library/lib_PixelProc2/Src/Parameters/SensorProfile.h"
+#include "Library/lib_PixelProc2/Src/Parameters/DevelopJob.h"
 
 namespace {
 
@@ -52,8 +50,8 @@ constexpr ImagePlace kPlaces[] = {
 
 }  // namespace
 
-void SetImagePlaces(const RequestSettings& settings, const WorkGeometry& geometry, const SensorProfile& profile,
-                    Intermediates& images) {
+void SetImagePlaces(const DevelopJob& job, Intermediates& images) {
+    const WorkGeometry& geometry = job.m_Geometry;
     auto sizeOf = [&](ESize size) {
         switch (size) {
             case ESize::Work:
@@ -66,7 +64,7 @@ void SetImagePlaces(const RequestSettings& settings, const WorkGeometry& geometr
                 return FSize(geometry.m_iWorkScale * geometry.m_szPreprocessed.GetCols(),
                              geometry.m_iWorkScale * geometry.m_szPreprocessed.GetRows());
             case ESize::Stage1:
-                return settings.IsWhole() ? geometry.m_szPreprocessed : geometry.m_szReduced;
+                return job.m_Settings.IsWhole() ? geometry.m_szPreprocessed : geometry.m_szReduced;
             case ESize::Reduced:
                 return geometry.m_szReduced;
             case ESize::SharpL:
@@ -74,7 +72,7 @@ void SetImagePlaces(const RequestSettings& settings, const WorkGeometry& geometr
             case ESize::Cut:
                 return SizeOf(geometry.m_rcCut);
             case ESize::QuickDisplay:
-                return profile.QuickDisplay(settings.m_bOtherFrame).size;
+                return job.m_pProfile->QuickDisplay(job.m_Settings.m_bOtherFrame).size;
             default:
                 return geometry.m_szDelivered;
         }
@@ -89,5 +87,5 @@ void SetImagePlaces(const RequestSettings& settings, const WorkGeometry& geometr
          {EImage::ToneLUT, EImage::ToneCurveEditorLUT, EImage::RtnxLUT, EImage::GammaLUT, EImage::UngammaLUT}) {
         images[table].m_uiSurface = 4;
     }
-    if (settings.m_uiOutFormat == 3) images[EImage::Stage4Out].m_eType = FPixmap::RGB48;
+    if (job.m_Settings.m_uiOutFormat == 3) images[EImage::Stage4Out].m_eType = FPixmap::RGB48;
 }

@@ -1,10 +1,7 @@
 #pragma once
 
 class Intermediates;
-struct RequestSettings;
-struct SensorProfile;
-struct WorkGeometry;
+struct DevelopJob;
 
 // Says of every picture on which work surface it lies, of which type and how large it is in this request.
-void SetImagePlaces(const RequestSettings& settings, const WorkGeometry& geometry, const SensorProfile& profile,
-                    Intermediates& images);
+void SetImagePlaces(const DevelopJob& job, Intermediates& images);

@@ -23,7 +23,7 @@ EImage IPManager2::PreprocessedOf(EImage input) {
     }
 }
 
-EImage IPManager2::InputOf(EImage input) const { return m_Settings.IsWhole() ? PreprocessedOf(input) : input; }
+EImage IPManager2::InputOf(EImage input) const { return m_Job.m_Settings.IsWhole() ? PreprocessedOf(input) : input; }
 
 // The picture in a preprocessed frame. High ISO leaves a smaller one, in the first corner of the active area.
 static FRect PictureIn(const FPixmap& frame, const WorkGeometry& geometry) {
@@ -50,10 +50,11 @@ template <class Pixel>
 void IPManager2::FillInput(EImage input) {
     const auto& from = *m_Pictures.MapOf<Pixel>(PreprocessedOf(input));
     auto& to = *m_Pictures.MapOf<Pixel>(input);
-    if (m_Settings.m_bReducedImageProc) {
-        ReduceFrame(from, m_Geometry, to);
+    if (m_Job.m_Settings.m_bReducedImageProc) {
+        ReduceFrame(from, m_Job.m_Geometry, to);
     } else {
-        DetectWindowArea(from, input == EImage::Stage2BBlue ? m_Geometry.m_rcWindow : m_Geometry.m_rcHalfWindow, to);
+        DetectWindowArea(
+            from, input == EImage::Stage2BBlue ? m_Job.m_Geometry.m_rcWindow : m_Job.m_Geometry.m_rcHalfWindow, to);
     }
 }
 
@@ -78,7 +79,7 @@ bool IPManager2::MakeInput(EImage input) {
 
 bool IPManager2::PlaceInput(EImage input) {
     const EImage whole = PreprocessedOf(input);
-    if (m_Settings.IsWhole()) return m_Pictures.Restore(whole);
+    if (m_Job.m_Settings.IsWhole()) return m_Pictures.Restore(whole);
     if (!m_Pictures.Restore(input) && !MakeInput(input)) return false;
     m_Pictures.MoveOff(whole);  // the stages need its room
     return true;
@@ -87,10 +88,10 @@ bool IPManager2::PlaceInput(EImage input) {
 // Every develop leaves a small picture and its map behind, from which a quick display can be made later.
 void IPManager2::CreateQuickDisplayImage() {
     if (m_Pictures[EImage::QuickDisIn].m_bFound || !m_Pictures.Carve(EImage::QuickDisIn)) return;
-    const FRect& place = m_pCurrentRequest->m_pProfile->QuickDisplay(m_Settings.m_bOtherFrame).picture;
+    const FRect& place = m_pCurrentRequest->m_pProfile->QuickDisplay(m_Job.m_Settings.m_bOtherFrame).picture;
     const auto& frame = *m_Pictures.MapOf<FPixelClassFlt32RGB>(EImage::PreprocessOut);
     auto& small = *m_Pictures.MapOf<FPixelClassFlt32RGB>(EImage::QuickDisIn);
-    MakeReducedPicture(frame, PictureIn(frame, m_Geometry), small, place);
+    MakeReducedPicture(frame, PictureIn(frame, m_Job.m_Geometry), small, place);
     // The outermost pixels have seen the dark border.
     ExpandBorders(small, FRect(place.GetLeft(), place.GetTop(), place.GetX1(), place.GetY1()));
     m_Pictures.Finish(EImage::QuickDisIn);

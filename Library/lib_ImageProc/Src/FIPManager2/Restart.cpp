@@ -45,7 +45,7 @@ bool IPManager2::AreFound(std::span<const EImage> images) const {
 uint32_t IPManager2::PreprocessAgain() const {
     // Of a series only its composition is left. High ISO makes a smaller one of it; without any, the caller composes
     // again.
-    if (m_bComposed) return AreFound(kComposed) ? STATE_AUTO_PARAMETERS : STATE_COMPOSE;
+    if (m_Job.m_Settings.m_bComposed) return AreFound(kComposed) ? STATE_AUTO_PARAMETERS : STATE_COMPOSE;
     if (m_pCurrentRequest->m_pRawImage) return STATE_PREPROCESS;
     FDebugPrintf("IPManager2::priSetup(): No image found in Request\n");
     throw StageFailure{ERROR_NO_IMAGE, ""};
@@ -63,7 +63,7 @@ uint32_t IPManager2::LatestAllowed() const {
                                     STATE_TONE_LUT,
                                     STATE_TONE_LUT};
     const uint32_t latest = kLatest[std::min<uint32_t>(m_pCurrentRequest->m_uiFirstStageClass, RESTART_NOTHING)];
-    return m_bComposed ? std::max<uint32_t>(latest, STATE_STAGE1) : latest;
+    return m_Job.m_Settings.m_bComposed ? std::max<uint32_t>(latest, STATE_STAGE1) : latest;
 }
 
 // The same, if its inputs, and those of the stages behind it, are there; otherwise an earlier one.
@@ -106,7 +106,8 @@ uint32_t IPManager2::ChooseRestart() {
         case FIPManagerRequest::AutoAdjust:
             if (!MeasuresFirst()) return finishWith(STATE_AUTO_ADJUST);
             // Who wants no picture gets the values of the finished one, where there is one. A zoom shows a part only.
-            if (!request.m_pOutput && !m_Settings.m_bZoom && LatestStart() == STATE_TONE_LUT) return STATE_AUTO_ADJUST;
+            if (!request.m_pOutput && !m_Job.m_Settings.m_bZoom && LatestStart() == STATE_TONE_LUT)
+                return STATE_AUTO_ADJUST;
             return LatestAllowed() > STATE_PREPROCESS && AreFound(kPreprocessed) ? uint32_t{STATE_AUTO_PARAMETERS}
                                                                                  : PreprocessAgain();
         case FIPManagerRequest::GrayBalance:
@@ -128,7 +129,7 @@ void IPManager2::TidyUp(uint32_t state) {
     if (m_pCurrentRequest->m_uiType == FIPManagerRequest::Compose && state != STATE_IDLE) {
         // A new series takes the place of all that the window showed.
         if (state == STATE_COMPOSE || m_pCurrentRequest->m_usComposeNumber == 1) {
-            m_Pictures.ForgetWindow(m_Settings.m_uiWindowId);
+            m_Pictures.ForgetWindow(m_Job.m_Settings.m_uiWindowId);
             *m_pCurrentRequest->m_pComposition = {};
         }
         return m_Pictures.CleanSurfaces();

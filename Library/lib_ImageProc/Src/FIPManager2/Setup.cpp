@@ -3,6 +3,8 @@
 #include "Library/lib_ImageProc/Src/FIPManager2/CacheLabels.h"
 #include "Library/lib_ImageProc/Src/FIPManager2/IPManager2.h"
 #include "Library/lib_ImageProc/Src/FIPManager2/ImagePlaces.h"
+#include "Library/lib_ImageProc/Src/JobGeometry.h"
+#include "Library/lib_ImageProc/Src/JobSettings.h"
 #include "Library/lib_OpenCLApp/Src/GPUAvailable.h"
 #include "Library/lib_Util/Src/FDebug.h"
 
@@ -29,22 +31,27 @@ void IPManager2::TakeRequest() {
     }
     m_pCambData = std::make_unique<FCamdata>(static_cast<unsigned char*>(record.pCalibrationData), kCalibrationBytes);
     GetGPUInformation();
-    m_Settings.Take(request);
-    m_Values.Take(record, m_Settings.m_bBnW);
-    m_Geometry.Take(request, m_Settings, *m_pCambData);
-    FDebugPrintf("This is the exposure sent by application: %f \n", m_Values.m_dExposure);
+    m_Job = DevelopJob();
+    m_Job.m_pProfile = request.m_pProfile;
+    m_Job.m_pCambData = m_pCambData.get();
+    m_Job.m_pParameters = &record;
+    m_Job.m_Settings = SettingsOf(request);
+    m_Job.m_Values.Take(record, m_Job.m_Settings.m_bBnW);
+    m_Job.m_Geometry = GeometryOf(request, m_Job.m_Settings, *m_pCambData);
+    FDebugPrintf("This is the exposure sent by application: %f \n", m_Job.m_Values.m_dExposure);
 
     if (request.m_apWorkSurfaces[0]->GetWindowId() == stSurfacePointer::kNoWindow) SetWindowIdToAll(request);
     m_Pictures.SetBuffersFromRequest(request);
-    m_Files = PreliminaryFiles(request, m_Values.m_bHPByPass);
-    m_bComposed = IsComposed();
+    m_Files = PreliminaryFiles(request, m_Job.m_Values.m_bHPByPass);
+    m_Job.m_Settings.m_bComposed = IsComposed();
+    m_Job.m_adComposedRange = request.m_pComposition->m_adRange;
     // Outputs are written once: keeping their intermediates would only cost time.
-    const uint32_t kind = m_Settings.m_uiKind;
+    const uint32_t kind = m_Job.m_Settings.m_uiKind;
     const bool once = kind == MODE_NEXT_STRIP || IsOutputMode(kind);
     m_Pictures.SetKeeping(!once, !once && !IsLoupeMode(kind));
 
-    SetImagePlaces(m_Settings, m_Geometry, *request.m_pProfile, m_Pictures.GetAll());
-    MakeCacheLabels(request, m_Settings, m_Values, m_Geometry, m_bComposed, m_Pictures.GetAll());
+    SetImagePlaces(m_Job, m_Pictures.GetAll());
+    MakeCacheLabels(request, m_Job, m_Pictures.GetAll());
     m_Pictures.FindAll();
 }
 

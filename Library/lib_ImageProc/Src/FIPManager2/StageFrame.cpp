@@ -7,8 +7,8 @@
 #include "Library/lib_Util/Src/FDebug.h"
 
 uint32_t IPManager2::ScaledPercent(uint32_t percent) const {
-    if (!m_Geometry.InParts()) return percent;
-    return (m_pCurrentRequest->m_uiStripIndex * 100 + percent) / m_Geometry.m_uiStripCount;
+    if (!m_Job.m_Geometry.InParts()) return percent;
+    return (m_pCurrentRequest->m_uiStripIndex * 100 + percent) / m_Job.m_Geometry.m_uiStripCount;
 }
 
 bool IPManager2::CallProgress(int percent) {
@@ -19,7 +19,7 @@ bool IPManager2::CallProgress(int percent) {
         progress(65535);
         return true;
     }
-    if (m_Settings.m_bQuickDisplay) {  // soon over: it has no percents, and cannot be stopped
+    if (m_Job.m_Settings.m_bQuickDisplay) {  // soon over: it has no percents, and cannot be stopped
         progress(61166);
         return false;
     }
@@ -54,37 +54,31 @@ bool IPManager2::LockOutputs(std::initializer_list<EImage> outputs, bool permane
 }
 
 void IPManager2::PostStage(std::unique_ptr<FIPERequest> request) {
-    const FIPManagerRequest& current = *m_pCurrentRequest;
-    if (!m_Params) {
-        m_Params = GatherParams(*m_pCambData, *current.m_pParameterSet,
-                                {m_Values.m_dLuma, m_Values.m_dChroma, m_Values.m_dLuma2}, m_Settings.m_usWBName,
-                                static_cast<int>(GetCamfileVersion(current.m_pParameterSet->ullProcessVersion)),
-                                m_Settings.m_bBnW, *current.m_pProfile);
-    }
-    request->m_Settings = m_Settings;
-    request->m_Values = m_Values;
-    request->m_Geometry = m_Geometry;
-    request->m_Params = *m_Params;
-    request->m_pProfile = current.m_pProfile;
-    request->m_pCambData = m_pCambData.get();
-    request->m_pParameters = current.m_pParameterSet;
-    request->m_bComposed = m_bComposed;
-    if (m_bComposed) {
-        request->m_Frames = GetFrames();
-        request->m_adComposedRange = current.m_pComposition->m_adRange;
-    }
+    if (!m_bCaptureGathered) GatherCapture();
+    m_Job.m_pCancel = &request->m_Status.m_bCancel;
+    request->m_pJob = &m_Job;
     request->m_sGPULogPath = m_sGPULogPath;
     m_pIPEngineReq = std::move(request);
     m_pIPEngine->Request(m_pIPEngineReq.get());
     ++m_uiState;
 }
 
+void IPManager2::GatherCapture() {
+    const StageValues& values = m_Job.m_Values;
+    const tagAdjustmentParameters& record = *m_Job.m_pParameters;
+    m_Job.m_Capture = GatherParams(
+        *m_pCambData, record, {values.m_dLuma, values.m_dChroma, values.m_dLuma2}, m_Job.m_Settings.m_usWBName,
+        static_cast<int>(GetCamfileVersion(record.ullProcessVersion)), m_Job.m_Settings.m_bBnW, *m_Job.m_pProfile);
+    if (m_Job.m_Settings.m_bComposed) m_Job.m_Frames = GetFrames();
+    m_bCaptureGathered = true;
+}
+
 FrameStatistics IPManager2::GetFrames() {
     auto& [gain, high, low] = m_FrameWeights;
-    if (gain != m_Params->m_NoiseParams.m_fPGAGain || low.empty()) {
+    if (gain != m_Job.m_Capture.m_NoiseParams.m_fPGAGain || low.empty()) {
         high.resize(kFrameWeights);
         low.resize(kFrameWeights);
-        gain = m_Params->m_NoiseParams.m_fPGAGain;
+        gain = m_Job.m_Capture.m_NoiseParams.m_fPGAGain;
         MakeFrameWeights(MXDCMPData().m_dSatLevel, gain, high.data(), low.data());
     }
     const ComposedCapture& series = *m_pCurrentRequest->m_pComposition;

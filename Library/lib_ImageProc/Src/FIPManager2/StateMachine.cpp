@@ -147,7 +147,7 @@ void IPManager2::EndStageRequest() {
 void IPManager2::EndRequest() {
     const FAsync& status = m_pCurrentRequest->m_Status;
     const bool failed = !status.IsComplete() && !status.IsDivided() && !status.IsCancelled();
-    if (!status.IsDivided()) m_Geometry.ClearParts();
+    if (!status.IsDivided()) m_Job.m_Geometry.ClearParts();
     priCleanup();
     // Before the surfaces are cleaned nothing on them has changed. What is refused or not served leaves them in order;
     // after any other failure they may hold what is half made.
@@ -162,7 +162,7 @@ void IPManager2::priCleanup() {
     m_aViews.clear();
     m_aLocks.clear();
     m_pCambData.reset();
-    m_Params.reset();
+    m_bCaptureGathered = false;
     m_Pictures.Release();
     m_bStagePrepared = false;
 }

@@ -117,10 +117,9 @@ void NarrowInTheDark(const Block& block, Range& range) {
 
 }  // namespace
 
-void DespeckleBlueZt7(Plane& plane, const NoiseModel& noise, float threshold, const FRect& area,
-                      const FUnicodeStr& mode) {
+void DespeckleBlueZt7(Plane& plane, const NoiseModel& noise, float threshold, const FRect& area, EImageSize imageSize) {
     constexpr int kMargin = 3;
-    const int scale = mode.Contains("LOW") ? 1 : 2;  // blue pixels a chroma pixel
+    const int scale = imageSize == IMAGE_SIZE_LOW ? 1 : 2;  // blue pixels a chroma pixel
     const FRect inside(std::max(scale * area.GetLeft(), kMargin), std::max(scale * area.GetTop(), kMargin),
                        std::min(scale * area.GetRight(), plane.GetCols() - kMargin),
                        std::min(scale * area.GetBottom(), plane.GetRows() - kMargin));

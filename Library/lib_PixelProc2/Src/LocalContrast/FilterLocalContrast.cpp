@@ -29,7 +29,7 @@ bool SetupLCEParameters(LCEData& settings, bool canHalve) {
         {100, 0, 0.1f, false},
     };
     Seed seed = seeds[std::min<int>(settings.m_usFilterType, 5)];
-    if (settings.m_usImageSize.Contains("LOW")) seed.radius *= 0.5f, seed.amount *= 0.5f;
+    if (settings.m_eImageSize == IMAGE_SIZE_LOW) seed.radius *= 0.5f, seed.amount *= 0.5f;
     if (settings.m_usPictureStyle == "Portrait") seed.amount *= 0.5f;
     static constexpr float kDetail[] = {1, 1, 1, 1, 2, 3, 4}, kStrength[] = {0.7f, 0.8f, 0.9f, 1, 1.2f, 1.414f, 1.6f};
     const float narrow = noisy || seed.radius > 5 || level <= 3 ? 1 : 1.414f;
@@ -51,7 +51,7 @@ float DetailStrength(const LCEData& settings, float unset) {
     const float strength =
         std::abs(sharpness) >= 999 ? unset : static_cast<float>(1 + sharpness / 2) * settings.m_fAmount;
     const auto scale = static_cast<float>(std::sqrt((settings.m_dScaleX + settings.m_dScaleY) / 2));
-    return strength * (settings.m_usImageSize.Contains("LOW") ? 0.70710677f : 1) * scale;
+    return strength * (settings.m_eImageSize == IMAGE_SIZE_LOW ? 0.70710677f : 1) * scale;
 }
 
 namespace FPixelProc2 {

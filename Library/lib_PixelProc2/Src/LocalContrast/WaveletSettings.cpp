@@ -34,7 +34,7 @@ double polyval(const double (&coefficients)[6], double x) {
     return sum;
 }
 
-bool IsLow(const LCEData& settings) { return settings.m_usImageSize.Contains("LOW"); }
+bool IsLow(const LCEData& settings) { return settings.m_eImageSize == IMAGE_SIZE_LOW; }
 bool IsPortrait(const LCEData& settings) { return settings.m_usPictureStyle == "Portrait"; }
 
 float GainOf(const LCEData& settings, int level) {

@@ -33,8 +33,6 @@ float MappedISO(float iso) {
     return iso;
 }
 
-const char* ImageSizeName(uint32_t mode) { return mode == 1 ? "HI" : mode == 3 ? "MED" : mode == 4 ? "LOW" : ""; }
-
 struct Capture {
     float m_fSettingISO;  // as set at the camera
     float m_fISO;
@@ -156,13 +154,12 @@ void SetSensorGains(ProcessingParams& params, const FCamdata& data, const tagAdj
     const FColorFloat temperatureGain = TemperatureGain(data);
     for (FColorFloat* each : {&gains, &autoGains, &params.m_cfSunlightWBGains, &noiseGains}) *each *= temperatureGain;
 
-    constexpr uint32_t kFull = 1, kHalf = 4;
     if (!newCamera && GetCamsysVersionFromCamfile(data) < 2000) {
         const FColorFloat sensorGain = ReadGain("SensorAdjustmentGainFact", data);
         for (FColorFloat* each : {&gains, &autoGains, &noiseGains}) *each *= sensorGain;
-    } else if (newCamera && record.uiImageSizeMode == kFull) {
+    } else if (newCamera && record.uiImageSizeMode == IMAGE_SIZE_HI) {
         noiseGains *= ReadGain(profile.sensorGainFull, data);
-    } else if (newCamera && record.uiImageSizeMode == kHalf) {
+    } else if (newCamera && record.uiImageSizeMode == IMAGE_SIZE_LOW) {
         noiseGains *= ReadGain(profile.sensorGainHalf, data);
     }
     gains *= fluorescentGain;
@@ -226,7 +223,7 @@ ProcessingParams GatherParams(const FCamdata& data, const tagAdjustmentParameter
     source.m_fCaptureISO = capture.m_fSettingISO;
     source.m_fISOGain = params.m_fISOGain;
     source.m_Amounts = amounts;
-    source.m_usImageSize = ImageSizeName(record.uiImageSizeMode);
+    source.m_eImageSize = static_cast<EImageSize>(record.uiImageSizeMode);
     source.m_iCamfileVersion = camfileVersion;
     source.m_bBnW = blackAndWhite;
     source.m_ullProcessVersion = record.ullProcessVersion;

@@ -7,13 +7,14 @@
 #include "Library/lib_PixelProc2/Src/Pixmaps/FPixmap.h"
 #include "Library/lib_Strings/Src/FUnicodeStr.h"
 #include "Library/lib_Util/Src/FRect.h"
+#include "interface/EngineInterface.h"
 
 // Settings of the local-contrast enhancement.
 struct LCEData {
-    FRect m_rcActiveImage;         // the part to enhance
-    FRect m_rcImageArea;           // the whole picture's size
-    bool m_bWindow = false;        // a window of the picture, for a loupe or at 1:1
-    FUnicodeStr m_usImageSize;     // "HI", "MED", "LOW"
+    FRect m_rcActiveImage;   // the part to enhance
+    FRect m_rcImageArea;     // the whole picture's size
+    bool m_bWindow = false;  // a window of the picture, for a loupe or at 1:1
+    EImageSize m_eImageSize = IMAGE_SIZE_HI;
     FUnicodeStr m_usPictureStyle;  // "Portrait" gets less
     int32_t m_iLevel = 3;          // 0 to 6; more raises wavelet details a little further
     float m_fScaleRatio = 1;       // capture ISO / 100

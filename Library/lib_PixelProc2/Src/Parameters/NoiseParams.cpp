@@ -154,11 +154,11 @@ float FilterScale(float scale) {
 
 void SetUpNoiseParamsZt6(NoiseParams& params, const NoiseSource& source, const FCamdata& data) {
     const NoiseAmounts& amounts = source.m_Amounts;
-    const bool low = source.m_usImageSize.Contains("LOW"), medium = !low && source.m_usImageSize.Contains("MED");
+    const bool low = source.m_eImageSize == IMAGE_SIZE_LOW, medium = source.m_eImageSize == IMAGE_SIZE_MED;
     FDebugPrintf(
         "SetUpNoiseParamsZt6: EstimatedISO = %g, CaptureISO = %g, fISOGain = %g, cNz = %g, lNz = %g, res = %s\n",
         source.m_fEstimatedISO, source.m_fCaptureISO, source.m_fISOGain, amounts.m_dChroma, amounts.m_dLuma,
-        source.m_usImageSize.GetASCIIString());
+        ImageSizeName(source.m_eImageSize));
 
     SetFromCalibration(params, data);
     SetColorNoiseModel(params, data);

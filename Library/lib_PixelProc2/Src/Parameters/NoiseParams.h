@@ -2,6 +2,7 @@
 
 #include "Library/lib_PixelProc2/Src/Parameters/ProcessingParams.h"
 #include "Library/lib_Strings/Src/FUnicodeStr.h"
+#include "interface/EngineInterface.h"
 
 class FCamdata;
 
@@ -17,7 +18,7 @@ struct NoiseSource {
     float m_fCaptureISO = 100;
     float m_fISOGain = 1;
     NoiseAmounts m_Amounts;
-    FUnicodeStr m_usImageSize;  // "HI", "MED", "LOW"
+    EImageSize m_eImageSize = IMAGE_SIZE_HI;
     int m_iCamfileVersion = 0;  // version code of the calibration data; from 3 on it may bring its own ISO tables
     bool m_bBnW = false;
     uint64_t m_ullProcessVersion = 0;

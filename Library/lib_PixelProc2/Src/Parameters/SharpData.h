@@ -3,6 +3,7 @@
 #include <cstdint>
 
 #include "Library/lib_Strings/Src/FUnicodeStr.h"
+#include "interface/EngineInterface.h"
 
 // The settings of one sharpening pass.
 struct SharpData {
@@ -10,9 +11,9 @@ struct SharpData {
     double m_dSharpness = 1;     // the user's; unset beyond +-999
     double m_dScaleX = 1;        // the root of their mean scales the strength
     double m_dScaleY = 1;
-    float m_fISOGain = 1;       // capture ISO / 100
-    float m_fColorAmount = 0;   // of the second step, which takes the channels one by one; 0 leaves it out
-    FUnicodeStr m_usImageSize;  // "HI", "MED", "LOW"
+    float m_fISOGain = 1;      // capture ISO / 100
+    float m_fColorAmount = 0;  // of the second step, which takes the channels one by one; 0 leaves it out
+    EImageSize m_eImageSize = IMAGE_SIZE_HI;
     FUnicodeStr m_usPictureStyle;
     bool m_bBnW = false;           // other factor tables
     bool m_bHalfStrength = false;  // composed of several frames

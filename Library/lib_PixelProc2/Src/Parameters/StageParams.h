@@ -6,6 +6,7 @@
 #include "Library/lib_PixelProc2/Src/Parameters/LensDetails.h"
 #include "Library/lib_PixelProc2/Src/Parameters/ProcessingParams.h"
 #include "Library/lib_PixelProc2/Src/Pixmaps/FPixmap.h"
+#include "interface/EngineInterface.h"
 
 // What the executor hands to the implementation of a stage, by value. Pointers are borrowed for the call.
 //
@@ -84,7 +85,7 @@ struct Zt7Stage2BProcParams {
     float m_fISOGain = 1;
     float m_fNoiseScaling = 0;
     float m_fLumaNRstrength = 0;
-    FUnicodeStr m_usImageSize;  // "HI", "MED", "LOW"
+    EImageSize m_eImageSize = IMAGE_SIZE_HI;
     const std::atomic<bool>* m_pCancel = nullptr;
     float m_fResidualPower = 0;
     FUnicodeStr m_usColorMode;
@@ -111,7 +112,7 @@ struct Zt7Stage3ProcParams {
     FRect m_rcImageArea;   // what the sensor keeps
     FRect m_rcZoomRect;    // what the sensor sees (the anchor of a zoom request)
     FRect m_rcWindowArea;  // the region of a zoom or loupe request
-    FUnicodeStr m_usImageSize;
+    EImageSize m_eImageSize = IMAGE_SIZE_HI;
     double m_dSharpness = 0;
     double m_dScaleX = 1;  // working columns and rows by those of the image area
     double m_dScaleY = 1;

@@ -74,7 +74,7 @@ float LumaNRStrength(int level, float isoGain) {
 void SetParameterStage2B(Zt7Stage2BProcParams& params, int level, const float* fullSizeScaling) {
     constexpr float kFactors[5] = {1, 1, 1.2f, 1.5f, 2};
     level = std::clamp(level, 0, 4);
-    const bool low = params.m_usImageSize.Contains("LOW"), noisy = params.m_fISOGain >= 8;
+    const bool low = params.m_eImageSize == IMAGE_SIZE_LOW, noisy = params.m_fISOGain >= 8;
     params.m_fLumaNRstrength = LumaNRStrength(level, params.m_fISOGain);
     params.m_fNoiseScaling = (!low ? fullSizeScaling : noisy ? kHalfSizeScalingNoisy : kHalfSizeScaling)[level];
     params.m_fResidualPower = kResidualPower[level];

@@ -18,14 +18,14 @@ float ScaleFactor(double scaleX, double scaleY) { return static_cast<float>(std:
 }  // namespace
 
 float ComputeSharpenAmount(double sharpness, double defaultSharpness, double scaleX, double scaleY,
-                           const FUnicodeStr& imageSize, bool inFull) {
+                           EImageSize imageSize, bool inFull) {
     const float scale = IsSet(scaleX + scaleY) ? ScaleFactor(scaleX, scaleY) : 1;
     double amount = IsSet(defaultSharpness) ? defaultSharpness : 1;
     if (IsSet(sharpness))
         amount = defaultSharpness + (sharpness >= 0 && inFull ? sharpness : sharpness * 0.5 * defaultSharpness);
     float scaled = static_cast<float>(amount) * scale;
-    if (imageSize.Contains("LOW")) scaled *= 0.70710677f;
-    if (imageSize.Contains("MED")) scaled *= 0.8408964f;
+    if (imageSize == IMAGE_SIZE_LOW) scaled *= 0.70710677f;
+    if (imageSize == IMAGE_SIZE_MED) scaled *= 0.8408964f;
     return scaled;
 }
 
@@ -33,7 +33,7 @@ float ColorSharpenAmount(const Zt7Stage3ProcParams& params) {
     const double sharpness = params.m_dSharpness, byDefault = params.m_dDefaultSharpness;
     const float amount =
         params.m_uiISOReduction >= 2
-            ? ComputeSharpenAmount(sharpness, byDefault, params.m_dScaleX, params.m_dScaleY, params.m_usImageSize)
+            ? ComputeSharpenAmount(sharpness, byDefault, params.m_dScaleX, params.m_dScaleY, params.m_eImageSize)
             : static_cast<float>(sharpness + 0.5 * sharpness * byDefault) / std::sqrt(params.m_fISOGain);
     return ScaleFactor(params.m_dScaleX, params.m_dScaleY) * amount;
 }
@@ -76,8 +76,7 @@ void Initialize_ptsSharpenAmountFactor(double (&points)[15], SharpData& settings
     for (int i = 0; i < kPoints; ++i) {
         const double byDefault = set ? points[i] * (i < kPoints - 1 ? 1.15 : 0.5) : 0;
         points[i] = user >= 0 ? (byDefault + user * strength) * scale : byDefault * (0.5 * user + 1);
-        if (settings.m_usPictureStyle == "Portrait" || settings.m_usImageSize == "Low")
-            points[i] = Limit(points[i] * 0.5, 0.0, 5.0);
+        if (settings.m_usPictureStyle == "Portrait") points[i] = Limit(points[i] * 0.5, 0.0, 5.0);
         if (settings.m_uiReduction >= 2) points[i] = i < kPoints - 1 ? 1.15 : 0.5;
     }
 }
@@ -89,7 +88,7 @@ LumaSharpening::LumaSharpening(SharpData settings) {
     m_fLimit = reduced ? 6000 : settings.m_fNoiseLimit / settings.m_fISOGain;
     m_fCap = reduced ? 0.35f : settings.m_fDetailCap;
     m_fLumaScale = reduced ? 3 : 1;
-    if (settings.m_usImageSize.Contains("LOW")) m_fStrength = 0.70710677f;
+    if (settings.m_eImageSize == IMAGE_SIZE_LOW) m_fStrength = 0.70710677f;
     if (reduced)
         m_fStrength *=
             static_cast<float>(1 + 0.5 * settings.m_dSharpness) * ScaleFactor(settings.m_dScaleX, settings.m_dScaleY);

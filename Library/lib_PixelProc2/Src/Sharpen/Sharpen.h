@@ -8,7 +8,7 @@
 // size by that of the whole image. Less sharpness counts by half of the default one; more does so only when it isn't
 // added `inFull`.
 float ComputeSharpenAmount(double sharpness, double defaultSharpness, double scaleX, double scaleY,
-                           const FUnicodeStr& imageSize, bool inFull = true);
+                           EImageSize imageSize, bool inFull = true);
 float ColorSharpenAmount(const Zt7Stage3ProcParams& params);
 
 // How much detail counts by brightness: 15 factors for kLevelSteps. Writes both limits too.

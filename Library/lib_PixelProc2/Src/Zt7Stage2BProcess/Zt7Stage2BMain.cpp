@@ -25,14 +25,14 @@ using FPixelProc2::kBluePlaneNoise, FPixelProc2::kComposedBluePlaneNoise;
 // How much noise the plane has, 1 is as measured: less of it cleans more.
 float GetNoiseScaling(const Zt7Stage2BProcParams& params, bool composed) {
     if (params.m_uiISOReduction < 2) return params.m_fNoiseScaling;
-    return !composed && params.m_usImageSize.Contains("LOW") ? 1 : 0.1f;  // binned pixels have less
+    return !composed && params.m_eImageSize == IMAGE_SIZE_LOW ? 1 : 0.1f;  // binned pixels have less
 }
 
 void LogParameters(const Zt7Stage2BProcParams& p, float noiseScaling) {
     FDebugPrintf("Zt7Stage1NoiseReduction(): Using following params: \n");
     FDebugPrintf("stData.m_fNoiseScaling: %f\n", noiseScaling);
     FDebugPrintf("stData.m_fLumaNRstrength: %f\n", p.m_fLumaNRstrength);
-    FDebugPrintf("stData.m_usImageSize: %s\n", p.m_usImageSize.GetASCIIString());
+    FDebugPrintf("stData.m_eImageSize: %s\n", ImageSizeName(p.m_eImageSize));
     FDebugPrintf("stData.m_bReducedRes: %d\n", p.m_bReducedRes);
     FDebugPrintf("stData.m_fResidualPower: %f\n", p.m_fResidualPower);
     FDebugPrintf("stData.m_fLumaIndex: %f\n", p.m_fLumaIndex);
@@ -48,7 +48,7 @@ public:
           m_Noise(frames ? kComposedBluePlaneNoise : kBluePlaneNoise),
           m_fNoiseScaling(GetNoiseScaling(params, frames)),
           m_Encoding{params.m_bComposed, params.m_fSatThreshold},
-          m_bLow(params.m_usImageSize.Contains("LOW")),
+          m_bLow(params.m_eImageSize == IMAGE_SIZE_LOW),
           m_bSameSize(params.m_bReducedRes || m_bLow),
           m_iCols(images.output.GetCols()),
           m_iRows(images.output.GetRows()) {}
@@ -142,7 +142,8 @@ std::unique_ptr<BlueFilter> Stage2B::MakeFilter() const {
     const int window = m_Params.m_bReducedRes ? 5 : 11;
     if (m_pFrames && m_Params.m_bComposed)
         return std::make_unique<BilateralFilterMonoZt7>(m_Noise, m_fNoiseScaling, window, *m_pFrames);
-    if (m_Params.m_usImageSize == "HI") return std::make_unique<HistBilateralFilter>(m_Noise, m_fNoiseScaling, window);
+    if (m_Params.m_eImageSize == IMAGE_SIZE_HI)
+        return std::make_unique<HistBilateralFilter>(m_Noise, m_fNoiseScaling, window);
     return std::make_unique<BilateralFilterMonoZt7>(m_Noise, m_fNoiseScaling, window, m_pFrames != nullptr);
 }
 

@@ -98,7 +98,7 @@ Map CopyWithMargin(const Map& source, const FRect& part, Scratch& scratch) {
 
 // Brings the retinex map, which has half the picture's size, to that of the output.
 void CutRetinexMap(const Map& retinex, FRect active, const Params& params, MEM_INFO& memory, Map output) {
-    if (!params.m_bReducedRes && !params.m_usImageSize.Contains("LOW"))
+    if (!params.m_bReducedRes && params.m_eImageSize != IMAGE_SIZE_LOW)
         active = {active.GetLeft() / 2, active.GetTop() / 2, active.GetRight() / 2, active.GetBottom() / 2};
     const auto rotation = static_cast<uint32_t>(params.m_iRotation);
     if (!IsWindow(params)) {

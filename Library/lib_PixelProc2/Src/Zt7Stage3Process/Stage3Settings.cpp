@@ -33,7 +33,7 @@ std::vector<LCEData> LocalContrastOf(const Params& params, const FRect& active) 
     settings.m_rcActiveImage = active;
     settings.m_rcImageArea = params.m_rcImageArea;
     settings.m_bWindow = IsWindow(params);
-    settings.m_usImageSize = params.m_usImageSize;
+    settings.m_eImageSize = params.m_eImageSize;
     settings.m_usPictureStyle = params.m_usColorMode;
     settings.m_iLevel = params.m_iResidualLevel;
     settings.m_fScaleRatio = params.m_fISOGain;
@@ -52,7 +52,7 @@ std::vector<LCEData> LocalContrastOf(const Params& params, const FRect& active) 
     settings.m_fCoring = 3.3333333f;
     settings.m_fRatioLimit = 0.1f;
     settings.m_fDetailLimit = 20;
-    const bool low = params.m_usImageSize.Contains("LOW");
+    const bool low = params.m_eImageSize == IMAGE_SIZE_LOW;
     const float level = static_cast<float>(params.m_iResidualLevel) / 3;
     LCEData narrow = settings;
     settings.m_Kernel.assign(low ? 7 : 15, 1);
@@ -73,7 +73,7 @@ SharpData SharpeningOf(Params params) {
     settings.m_dScaleY = params.m_dScaleY;
     settings.m_fISOGain = params.m_fISOGain;
     settings.m_fColorAmount = params.m_bBnW ? 0 : ColorSharpenAmount(params);
-    settings.m_usImageSize = params.m_usImageSize;
+    settings.m_eImageSize = params.m_eImageSize;
     settings.m_bBnW = params.m_bBnW;
     settings.m_bHalfStrength = params.m_bComposed;
     settings.m_uiLevel = static_cast<uint32_t>(std::max(params.m_iResidualLevel, 0));

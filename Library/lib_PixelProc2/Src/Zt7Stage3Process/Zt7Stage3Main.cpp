@@ -49,7 +49,7 @@ void Zt7Stage3Main(FPixmapTemplate<FPixelClass48RGB>& output, FPixmapTemplate<FP
     FDebugPrintf("priProcessZt7Stage3: Default: = %g, Sharpness = %g, Scaled SharpenAmount = %g\n",
                  params.m_dDefaultSharpness, params.m_dSharpness,
                  ComputeSharpenAmount(params.m_dSharpness, params.m_dDefaultSharpness, params.m_dScaleX,
-                                      params.m_dScaleY, params.m_usImageSize));
+                                      params.m_dScaleY, params.m_eImageSize));
     if (IsCancelled(params)) return;
     MEM_INFO memory(params.m_pWork, params.m_uiWorkFree);
     const FRect active = ActiveImageOf(params);

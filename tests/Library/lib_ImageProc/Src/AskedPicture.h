@@ -1,9 +1,10 @@
 #pragma once
 
 #include "Library/lib_ImageProc/Src/FIPManager.h"
-#include "Library/lib_ImageProc/Src/RequestSettings.h"
-#include "Library/lib_ImageProc/Src/WorkGeometry.h"
+#include "Library/lib_ImageProc/Src/JobGeometry.h"
+#include "Library/lib_ImageProc/Src/JobSettings.h"
 #include "Library/lib_PixelProc2/Src/CameraData/FCamdata.h"
+#include "Library/lib_PixelProc2/Src/Parameters/DevelopJob.h"
 #include "tools/camera/SyntheticCamera.h"
 
 // A request for a picture of a real sensor, up to where the manager knows its settings and its geometry. Whatever is
@@ -34,10 +35,12 @@ struct AskedPicture {
     uint32_t Take() {
         const std::vector<uint8_t> bytes = camera.CalibrationData();
         const FCamdata calibration(bytes.data(), static_cast<unsigned int>(bytes.size()));
-        settings.Take(request);
+        job.m_pProfile = request.m_pProfile;
+        job.m_pParameters = &record;
+        settings = SettingsOf(request);
         values.Take(record, settings.m_bBnW);
         try {
-            geometry.Take(request, settings, calibration);
+            geometry = GeometryOf(request, settings, calibration);
         } catch (const StageFailure& failure) {
             return failure.errorCode;
         }
@@ -47,7 +50,8 @@ struct AskedPicture {
     SyntheticCamera camera;
     tagAdjustmentParameters record;
     FIPManagerRequest request;
-    RequestSettings settings;
-    StageValues values;
-    WorkGeometry geometry;
+    DevelopJob job;
+    RequestSettings& settings = job.m_Settings;
+    StageValues& values = job.m_Values;
+    WorkGeometry& geometry = job.m_Geometry;
 };

@@ -33,7 +33,7 @@ protected:
         params.m_uiScratchSize = scratch.size();
         params.m_pSatMapUp = satMapUp.data();
         params.m_uiSatMapUpSize = satMapUp.size();
-        params.m_usImageSize = "MED";
+        params.m_eImageSize = IMAGE_SIZE_MED;
         params.m_usColorMode = "Standard";
         params.m_fISOGain = 2;
         params.m_fLumaIndex = 2;
@@ -71,7 +71,7 @@ TEST_F(GPUStage2B, MakesThePictureOfTheProcessor) {
         {"second sensor", [](Params& p) { p.m_bAdaptiveResidual = true, p.m_fSatThreshold = 13000; }},
         {"portrait, high ISO", [](Params& p) { p.m_usColorMode = "Portrait", p.m_fISOGain = 10; }},
         {"preview", [](Params& p) { p.m_bReducedRes = true; }},
-        {"binned", [](Params& p) { p.m_usImageSize = "LOW", p.m_uiISOReduction = 2; }},
+        {"binned", [](Params& p) { p.m_eImageSize = IMAGE_SIZE_LOW, p.m_uiISOReduction = 2; }},
         {"composed", [](Params&) {}, true},
         {"composed preview", [](Params& p) { p.m_bReducedRes = true; }, true},
     };
@@ -81,7 +81,8 @@ TEST_F(GPUStage2B, MakesThePictureOfTheProcessor) {
         Params p = params;
         c.change(p);
         p.m_bComposed = c.composed;
-        const int step = p.m_bReducedRes || p.m_usImageSize == "LOW" ? 1 : 2, cols = kCols / step, rows = kRows / step;
+        const int step = p.m_bReducedRes || p.m_eImageSize == IMAGE_SIZE_LOW ? 1 : 2, cols = kCols / step,
+                  rows = kRows / step;
         const auto blue = Paint<FPixelClassFlt32Mono>(kCols, kRows, Scene{1});
         const auto preprocessed = Paint<FPixelClassFlt32RGB>(cols, rows, Scene{step});
         const auto stage1 = Paint<FPixelClassFlt32RGB>(cols, rows, Scene{step, Noise(-0.3, 0.3, 2)});

@@ -7,12 +7,12 @@
 // Makes the preprocessed picture smaller where high ISO asks for it, and measures it before it is developed.
 
 bool IPManager2::MeasuresFirst() const {
-    return m_pCurrentRequest->m_uiType == FIPManagerRequest::AutoAdjust && !m_Settings.m_bPickedPoint;
+    return m_pCurrentRequest->m_uiType == FIPManagerRequest::AutoAdjust && !m_Job.m_Settings.m_bPickedPoint;
 }
 
 void IPManager2::priStageAutoProcessZt7() {
     if (!StartStage(30)) return;
-    const bool binsComposition = m_bComposed && HasToBin();
+    const bool binsComposition = m_Job.m_Settings.m_bComposed && HasToBin();
     if (binsComposition) SetWholeFrames();
     for (size_t i = 0; i < std::size(kPreprocessed); ++i) {
         const EImage image = kPreprocessed[i];
@@ -28,32 +28,34 @@ void IPManager2::priStageAutoProcessZt7() {
     request->m_pGhostMap = m_Pictures.MapOf<FPixelClass8Mono>(EImage::PreprocessGhostMap);
     request->m_pRtnxMap = m_Pictures.MapOf<FPixelClass16SMono>(EImage::PreprocessRtnx);
     request->m_bMeasure = MeasuresFirst();
-    request->m_uiBinning = HasToBin() ? m_Geometry.m_uiISOReduction : 0;
+    request->m_uiBinning = HasToBin() ? m_Job.m_Geometry.m_uiISOReduction : 0;
     request->m_Scratch = m_Pictures.Lend(0, "StageAutoModeTemp", 200ull << 20);
     PostStage(std::move(request));
 }
 
 void IPManager2::TakeMeasured(const AutoAdjustValues& values) {
     FIPManagerRequest& request = *m_pCurrentRequest;
-    SetMeasuredValues(request.m_Result, values, m_Settings.m_bBnW);
-    const int reduction = std::max(static_cast<int>(m_Geometry.m_uiISOReduction), 1);
-    request.m_Result.usWidth = static_cast<uint16_t>(m_Geometry.m_rcActive.GetCols() / reduction);
-    request.m_Result.usHeight = static_cast<uint16_t>(m_Geometry.m_rcActive.GetRows() / reduction);
+    SetMeasuredValues(request.m_Result, values, m_Job.m_Settings.m_bBnW);
+    const int reduction = std::max(static_cast<int>(m_Job.m_Geometry.m_uiISOReduction), 1);
+    request.m_Result.usWidth = static_cast<uint16_t>(m_Job.m_Geometry.m_rcActive.GetCols() / reduction);
+    request.m_Result.usHeight = static_cast<uint16_t>(m_Job.m_Geometry.m_rcActive.GetRows() / reduction);
     request.m_bMeasured = true;
 
     // Only whoever asks for it gets a picture with these values.
     tagAdjustmentParameters& set = *request.m_pParameterSet;
     if (!set.bAutoFirstStrip || !request.m_pOutput) return;
-    SetMeasuredValues(set, values, m_Settings.m_bBnW);
-    m_Values.Take(set, m_Settings.m_bBnW);
-    MakeCacheLabels(request, m_Settings, m_Values, m_Geometry, m_bComposed, m_Pictures.GetAll());
+    SetMeasuredValues(set, values, m_Job.m_Settings.m_bBnW);
+    m_Job.m_Values.Take(set, m_Job.m_Settings.m_bBnW);
+    MakeCacheLabels(request, m_Job, m_Pictures.GetAll());
 }
 
 void IPManager2::priWaitStageAutoProcessZt7() {
     if (!StageEnded(30)) return;
     const auto& stage = static_cast<const FIPERequestZt7StageAutoParam&>(*m_pIPEngineReq);
     if (stage.m_bMeasure) {
-        if (m_bComposed) m_pCurrentRequest->m_pComposition->m_adRange = stage.m_adComposedRange;
+        if (m_Job.m_Settings.m_bComposed) {
+            m_pCurrentRequest->m_pComposition->m_adRange = m_Job.m_adComposedRange = stage.m_adComposedRange;
+        }
         TakeMeasured(stage.m_Result);
     }
     FinishStage(m_bGPUProcessing ? STATE_GPU_COMBINE : STATE_STAGE1, "priWaitStageAutoProcessZt7");

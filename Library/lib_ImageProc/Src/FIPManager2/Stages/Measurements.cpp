@@ -27,14 +27,14 @@ const Image& IPManager2::RestoreFinished() {
 
 PictureOffset IPManager2::GetPlaceOf(const FPoint& point) const {
     const auto place = NormalizeOffsetsAtPiker(static_cast<float>(point.GetX()), static_cast<float>(point.GetY()),
-                                               m_Geometry.m_rcShown, m_Settings.m_uiRotate);
+                                               m_Job.m_Geometry.m_rcShown, m_Job.m_Settings.m_uiRotate);
     if (!place) throw StageFailure{ERROR_GEOMETRY, "IPManager2::GetPlaceOf: The point lies outside the picture."};
     return *place;
 }
 
 FColorFloat IPManager2::MeasureColorAt(const FPoint& point) {
     return CalculateMeanAround(RestoreFinished(), GetPlaceOf(point),
-                               FullSizeOf(m_Geometry.m_rcShown, m_Settings.m_uiRotate));
+                               FullSizeOf(m_Job.m_Geometry.m_rcShown, m_Job.m_Settings.m_uiRotate));
 }
 
 void IPManager2::priCompleteAutoAdjust() {
@@ -44,26 +44,26 @@ void IPManager2::priCompleteAutoAdjust() {
     const Image& image = RestoreFinished();
 
     // A small copy will do: how much of the sensor one of its pixels shows does not depend on the size of the picture.
-    const int divisor = m_Settings.IsLow() ? 4 : 8;
-    const FSize full = FullSizeOf(m_Geometry.m_rcShown, m_Settings.m_uiRotate);
+    const int divisor = m_Job.m_Settings.IsLow() ? 4 : 8;
+    const FSize full = FullSizeOf(m_Job.m_Geometry.m_rcShown, m_Job.m_Settings.m_uiRotate);
     const FSize size(std::max(full.GetCols() / divisor, 1), std::max(full.GetRows() / divisor, 1));
     constexpr unsigned int kTaps = 2;
     std::vector<FPixelClass48RGB> pixels(static_cast<size_t>(size.GetCols()) * static_cast<size_t>(size.GetRows()));
     Image copy(pixels.data(), size.GetCols(), size.GetRows());
     std::vector<unsigned char> tables(GetResizeScratchSize({image.GetCols(), image.GetRows()}, size, true, kTaps));
     ResizeImage(&copy, &image, true, RESIZE_LINEAR, kTaps, tables.data(), tables.size());
-    if (m_Settings.m_bBnW) {
+    if (m_Job.m_Settings.m_bBnW) {
         for (FPixelClass48RGB& pixel : pixels) pixel.b = pixel.r;  // there was film grain
     }
 
     Zt7StageAutoProcParams params;
-    params.m_usColorMode = m_Settings.m_usColorModeName;
-    params.m_bBnW = m_Settings.m_bBnW;
-    params.m_bComposed = m_bComposed;
+    params.m_usColorMode = m_Job.m_Settings.m_usColorModeName;
+    params.m_bBnW = m_Job.m_Settings.m_bBnW;
+    params.m_bComposed = m_Job.m_Settings.m_bComposed;
     params.m_rcAnalysis = Whole(size);
-    if (m_Settings.m_bPickedPoint) {
-        params.m_Point = NormalizeOffsetsAtPiker(request.m_fPickedX, request.m_fPickedY, m_Geometry.m_rcShown,
-                                                 m_Settings.m_uiRotate);
+    if (m_Job.m_Settings.m_bPickedPoint) {
+        params.m_Point = NormalizeOffsetsAtPiker(request.m_fPickedX, request.m_fPickedY, m_Job.m_Geometry.m_rcShown,
+                                                 m_Job.m_Settings.m_uiRotate);
     }
     ComposedTones tones;
     TakeMeasured(SetUpAutoAdjustParams(copy, params, tones));
@@ -73,7 +73,7 @@ void IPManager2::priCompleteAutoAdjust() {
 void IPManager2::priCompleteGrayBalance() {
     const FPoint& point = m_pCurrentRequest->m_ptGrayBalance;
     FDebugPrintf("priCompleteGrayBalance: GBPt is [%d %d]\n", point.GetX(), point.GetY());
-    const FColorFloat gains = GetGrayBalanceGains(MeasureColorAt(point), m_bComposed);
+    const FColorFloat gains = GetGrayBalanceGains(MeasureColorAt(point), m_Job.m_Settings.m_bComposed);
     FDebugPrintf("Gray balance gains: [%f %f %f]\n", gains.r, gains.g, gains.b);
 
     // The window's next picture has them, whether or not the caller tells them again.

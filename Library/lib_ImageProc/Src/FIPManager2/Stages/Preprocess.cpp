@@ -33,13 +33,13 @@ void IPManager2::priStagePreprocessZt7() {
 }
 
 bool IPManager2::HasToBin() const {
-    return m_Geometry.m_uiISOReduction > 1 && !m_Pictures[EImage::PreprocessOut].m_bFound;
+    return m_Job.m_Geometry.m_uiISOReduction > 1 && !m_Pictures[EImage::PreprocessOut].m_bFound;
 }
 
 void IPManager2::SetWholeFrames() {
     for (EImage image : kPreprocessed) {
         m_Pictures[image].m_szImage =
-            image == EImage::PreprocessBlue ? SizeOf(m_Geometry.m_rcKeep) : m_Geometry.m_szWork;
+            image == EImage::PreprocessBlue ? SizeOf(m_Job.m_Geometry.m_rcKeep) : m_Job.m_Geometry.m_szWork;
     }
 }
 
@@ -64,5 +64,5 @@ void IPManager2::TakePreprocessed() {
     } else {
         KeepPreprocessed();
     }
-    if (m_Settings.m_uiKind == MODE_PRELIMINARY_FILES) m_pCurrentRequest->m_Status.m_uiState = FAsync::Complete;
+    if (m_Job.m_Settings.m_uiKind == MODE_PRELIMINARY_FILES) m_pCurrentRequest->m_Status.m_uiState = FAsync::Complete;
 }

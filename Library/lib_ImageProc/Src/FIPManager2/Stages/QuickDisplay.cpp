@@ -5,7 +5,7 @@
 
 void IPManager2::priStageQuickDis_setup() {
     TakeRequest();
-    SetQuickDisplayFrame(*m_pCurrentRequest, m_Settings, m_Geometry);
+    SetQuickDisplayFrame(*m_pCurrentRequest, m_Job.m_Settings, m_Job.m_Geometry);
     // New settings throughout may mean another file.
     if (m_pCurrentRequest->m_uiFirstStageClass == RESTART_ALL || !m_Pictures[EImage::QuickDisIn].m_bFound) {
         throw StageFailure{ERROR_NO_QUICK_DISPLAY, "IPManager2::priStageQuickDis_setup: Nothing was developed yet."};
@@ -16,7 +16,7 @@ void IPManager2::priStageQuickDis_setup() {
 
 void IPManager2::priStageQuickDisPreprocessZt7() {
     if (!StartStage(90)) return;
-    m_Pictures[EImage::QuickDisOut].m_szImage = m_Geometry.m_szDelivered;
+    m_Pictures[EImage::QuickDisOut].m_szImage = m_Job.m_Geometry.m_szDelivered;
     m_Pictures.Restore(EImage::QuickDisMap);
     if (!m_Pictures.Restore(EImage::QuickDisIn) || !m_Pictures.Carve(EImage::QuickDisOut)) {
         throw StageFailure{ERROR_NO_QUICK_DISPLAY, "IPManager2::priStageQuickDisPreprocessZt7:No small picture."};

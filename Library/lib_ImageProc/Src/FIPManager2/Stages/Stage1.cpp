@@ -4,7 +4,8 @@
 
 bool IPManager2::PlaceStage1Inputs() {
     if (!m_Pictures.Restore(EImage::PreprocessGhostMap)) return false;
-    if (m_bComposed && !m_Pictures[EImage::QuickDisIn].m_bFound) m_Pictures.Restore(EImage::PreprocessOut);
+    if (m_Job.m_Settings.m_bComposed && !m_Pictures[EImage::QuickDisIn].m_bFound)
+        m_Pictures.Restore(EImage::PreprocessOut);
     if (m_Pictures[EImage::PreprocessOut].m_pObj) CreateQuickDisplayImage();
     return PlaceInput(EImage::Stage1Input) && PlaceInput(EImage::Stage1Rtnx);
 }

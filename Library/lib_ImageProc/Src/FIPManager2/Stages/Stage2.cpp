@@ -14,9 +14,9 @@ void IPManager2::priStage2ProcessZt6() {
     if (!LockOutputs({EImage::Stage2Out}, true, "priStage2Process: waiting for someone else to process.\n")) return;
 
     auto request = std::make_unique<FIPERequestZt7Stage2>();
-    request->m_pStage1Processed = FirstPartOf<FPixelClassFlt32RGB>(EImage::Stage1Out, m_Geometry.m_szReduced);
-    request->m_pGhostMap = m_Settings.IsWhole()
-                               ? FirstPartOf<FPixelClass8Mono>(EImage::PreprocessGhostMap, m_Geometry.m_szReduced)
+    request->m_pStage1Processed = FirstPartOf<FPixelClassFlt32RGB>(EImage::Stage1Out, m_Job.m_Geometry.m_szReduced);
+    request->m_pGhostMap = m_Job.m_Settings.IsWhole()
+                               ? FirstPartOf<FPixelClass8Mono>(EImage::PreprocessGhostMap, m_Job.m_Geometry.m_szReduced)
                                : m_Pictures.MapOf<FPixelClass8Mono>(EImage::PreprocessGhostMap);
     request->m_pStage2OutImage = m_Pictures.MapOf<FPixelClassFlt32RGB>(EImage::Stage2Out);
     request->m_Scratch = m_Pictures.Lend(0, "Stage2Temp", profile.stage2TempBytes);

@@ -12,8 +12,8 @@ void IPManager2::priStage2BProcessZt6() {
 
     auto request = std::make_unique<FIPERequestZt7Stage2B>();
     request->m_pStage2Image = m_Pictures.MapOf<FPixelClassFlt32RGB>(EImage::Stage2Out);
-    const FSize size = m_Geometry.m_szSharpL;
-    request->m_pSatMap = FirstPartOf<FPixelClass8Mono>(InputOf(EImage::Stage2BSatMap), m_Geometry.m_szReduced);
+    const FSize size = m_Job.m_Geometry.m_szSharpL;
+    request->m_pSatMap = FirstPartOf<FPixelClass8Mono>(InputOf(EImage::Stage2BSatMap), m_Job.m_Geometry.m_szReduced);
     request->m_pPreprocessedBlue = FirstPartOf<FPixelClassFlt32Mono>(InputOf(EImage::Stage2BBlue), size);
     request->m_pPreprocessed = m_pPreProcPixmap;
     request->m_pStage1Img = m_pStage1Pixmap;
@@ -33,8 +33,8 @@ bool IPManager2::PlaceStage2BImages() {
         return false;
     }
     m_Pictures.Consume(InputOf(EImage::Stage2BBlue));
-    m_pPreProcPixmap = FirstPartOf<FPixelClassFlt32RGB>(colours, m_Geometry.m_szReduced);
-    m_pStage1Pixmap = FirstPartOf<FPixelClassFlt32RGB>(EImage::Stage1Out, m_Geometry.m_szReduced);
+    m_pPreProcPixmap = FirstPartOf<FPixelClassFlt32RGB>(colours, m_Job.m_Geometry.m_szReduced);
+    m_pStage1Pixmap = FirstPartOf<FPixelClassFlt32RGB>(EImage::Stage1Out, m_Job.m_Geometry.m_szReduced);
     return m_Pictures.CarveOver(EImage::Stage2BOut, colours, EImage::Stage1Out) &&
            m_Pictures.Carve(EImage::Stage2BSharpL);
 }
@@ -43,7 +43,7 @@ void IPManager2::priWaitStage2BProcess() {
     if (!StageEnded(75)) return;
     const auto& done = static_cast<const FIPERequestZt7Stage2B&>(*m_pIPEngineReq);
     CacheImageRecord& record = m_Pictures.RecordOf(EImage::Stage2BOut);
-    record.m_dSharpness = m_Values.m_dSharpness;
+    record.m_dSharpness = m_Job.m_Values.m_dSharpness;
     record.m_dSignalMaximum = done.m_dSignalMaximum;
     record.m_AutoAdjust = done.m_AutoAdjust;
     FinishStage(STATE_STAGE3, "priWaitStage2BProcess");

@@ -15,8 +15,9 @@ void IPManager2::PlaceStage3Outputs() {
     FIPMCommon::AddLineBuffer(m_Pictures[EImage::Stage3Out].m_pObj, 5);
     CacheImageRecord& record = m_Pictures.RecordOf(EImage::Stage3Out);
     record.m_AutoAdjust = {};
-    record.m_rcValid = m_Geometry.m_rcCut;
-    record.m_szImage = m_Geometry.IsEnlarged() ? m_Pictures[EImage::Stage3Out].m_szImage : m_Geometry.m_szOutput;
+    record.m_rcValid = m_Job.m_Geometry.m_rcCut;
+    record.m_szImage =
+        m_Job.m_Geometry.IsEnlarged() ? m_Pictures[EImage::Stage3Out].m_szImage : m_Job.m_Geometry.m_szOutput;
 }
 
 void IPManager2::priStage3ProcessZt7() {
@@ -48,7 +49,7 @@ void IPManager2::priStage3ProcessZt7() {
 uint32_t IPManager2::StateAfterStage3() const {
     switch (m_pCurrentRequest->m_uiType) {
         case FIPManagerRequest::AutoAdjust:
-            return m_Settings.m_bPickedPoint ? STATE_AUTO_ADJUST : STATE_TONE_LUT;
+            return m_Job.m_Settings.m_bPickedPoint ? STATE_AUTO_ADJUST : STATE_TONE_LUT;
         case FIPManagerRequest::GrayBalance:
             return STATE_GRAY_BALANCE;
         case FIPManagerRequest::Defringe:
@@ -60,7 +61,7 @@ uint32_t IPManager2::StateAfterStage3() const {
 
 void IPManager2::priWaitStage3Process() {
     if (!StageEnded(85)) return;
-    m_Pictures.RecordOf(EImage::Stage3Out).m_cfGrayBalanceGains = m_Values.m_cfColorAdjust;
+    m_Pictures.RecordOf(EImage::Stage3Out).m_cfGrayBalanceGains = m_Job.m_Values.m_cfColorAdjust;
     // The last picture of a surface goes first: then none has to move.
     m_Pictures.MoveOff(EImage::Stage2BSharpL);
     FinishStage(StateAfterStage3(), "priWaitStage3Process");

@@ -12,8 +12,8 @@ void IPManager2::priStage4ProcessZt6() {
     const uint32_t firstRow = request.m_uiStripIndex * request.m_uiStripRows;
     if (!m_bStagePrepared) {
         FSize& size = m_Pictures[EImage::Stage4Out].m_szImage;
-        if (m_Geometry.m_uiStripCount > 1) {
-            const int left = m_Geometry.m_szDelivered.GetRows() - static_cast<int>(firstRow);
+        if (m_Job.m_Geometry.m_uiStripCount > 1) {
+            const int left = m_Job.m_Geometry.m_szDelivered.GetRows() - static_cast<int>(firstRow);
             size.SetRows(std::min(static_cast<int>(request.m_uiStripRows), left));
         }
         if (size.GetCols() <= 0 || size.GetRows() <= 0) {
@@ -33,7 +33,7 @@ void IPManager2::priStage4ProcessZt6() {
     stage->m_pOutImage = m_Pictures.RecordOf(EImage::Stage4Out).m_pPixmap;
     stage->m_uiFirstRow = firstRow;
     stage->m_uiLastRow = firstRow + static_cast<uint32_t>(stage->m_pOutImage->GetRows()) - 1;
-    stage->m_cfGains = m_Values.m_cfColorAdjust;
+    stage->m_cfGains = m_Job.m_Values.m_cfColorAdjust;
     stage->m_Scratch = m_Pictures.LendAllOf(1, "Stage4Temp");
     PostStage(std::move(stage));
 }
@@ -66,7 +66,7 @@ void IPManager2::Package(EImage number) {
             throw StageFailure{ERROR_EXCEPTION, "IPManager2::priPackageFinal: Could not write the output."};
         }
     }
-    const bool more = request.m_uiStripIndex + 1 < m_Geometry.m_uiStripCount;
+    const bool more = request.m_uiStripIndex + 1 < m_Job.m_Geometry.m_uiStripCount;
     FDebugPrintf("priPackageFinal(): Request complete.\n");
     request.m_Status.m_uiState = more ? FAsync::Divided : FAsync::Complete;
 }

@@ -34,7 +34,7 @@ void IPManager2::priWaitMakeToneLUT() {
     if (!StageEnded(88)) return;
     FinishStage(STATE_RETINEX_LUT, "priWaitMakeToneLUT");
     // The tones of a composition follow from its measured range, too.
-    if (!m_bComposed) m_Pictures.FinishTable(EImage::ToneLUT);
+    if (!m_Job.m_Settings.m_bComposed) m_Pictures.FinishTable(EImage::ToneLUT);
     m_Pictures.FinishTable(EImage::ToneCurveEditorLUT);
 }
 
@@ -46,7 +46,7 @@ void IPManager2::priMakeRetinexLUT() {
     if (!m_Pictures.IsFilled(EImage::RtnxLUT)) {
         constexpr int kUnity = 256;
         GenerateRetinexGainLUT({m_Pictures.EntriesOf<int32_t>(EImage::RtnxLUT), OutputTables::kSize},
-                               m_Values.m_dRetinex, kUnity);
+                               m_Job.m_Values.m_dRetinex, kUnity);
         m_Pictures.FinishTable(EImage::RtnxLUT);
     }
     m_uiState = STATE_GAMMA_LUT;
@@ -65,9 +65,10 @@ void IPManager2::priMakeGammaLUT() {
         create({m_Pictures.EntriesOf<uint16_t>(table), OutputTables::kSize}, space, bits);
         m_Pictures.FinishTable(table);
     };
-    fill(EImage::GammaLUT, CreateGammaLUT_Zt6, m_Settings.m_uiColorSpace, m_Settings.m_uiOutFormat == 3 ? 16 : 8);
+    fill(EImage::GammaLUT, CreateGammaLUT_Zt6, m_Job.m_Settings.m_uiColorSpace,
+         m_Job.m_Settings.m_uiOutFormat == 3 ? 16 : 8);
     fill(EImage::UngammaLUT, CreateUngammaLUT_Zt6, 2, 16);
-    m_uiState = m_Settings.m_uiKind == MODE_QUICK_DISPLAY ? STATE_QUICK_DISPLAY : STATE_STAGE4;
+    m_uiState = m_Job.m_Settings.m_uiKind == MODE_QUICK_DISPLAY ? STATE_QUICK_DISPLAY : STATE_STAGE4;
 }
 
 void IPManager2::LendTables(FinishingLUTs& tables) const {

@@ -37,7 +37,7 @@ TEST(AutoParameters, PicturesOfHighISOBecomeSmaller) {
         stages.Photograph(PatchesScene());
         std::vector<float> before, after;
         stages.Watch<FIPERequestZt7StageAutoParam>([&](FIPERequestZt7StageAutoParam& request, bool done) {
-            const WorkGeometry& geometry = request.m_Geometry;
+            const WorkGeometry& geometry = request.m_pJob->m_Geometry;
             const FRect active = geometry.OnWorkGrid(geometry.m_rcActive);
             ASSERT_EQ(request.m_uiBinning, 3u);
             const int factor = done ? 3 : 1;

@@ -40,13 +40,13 @@ TEST(ColorShadingChange, LeadsFromTheShotLightToTheChosenOne) {
         camera.Put<uint8_t>("WhiteBalance", {c.shot});
         tagAdjustmentParameters record;
         record.ullProcessVersion = ProcessVersion(3, 1, 0, 0);
-        FIPERequestZt7Stage2 request;
-        request.m_pCambData = &static_cast<const FCamdata&>(camera);
-        request.m_pParameters = &record;
-        request.m_Settings.m_uiCameraType = c.cameraType;
-        request.m_Settings.m_usWBName = c.chosen;
+        DevelopJob job;
+        job.m_pCambData = &static_cast<const FCamdata&>(camera);
+        job.m_pParameters = &record;
+        job.m_Settings.m_uiCameraType = c.cameraType;
+        job.m_Settings.m_usWBName = c.chosen;
 
-        const ColorShadingChange change(request);
+        const ColorShadingChange change(job);
         EXPECT_EQ(static_cast<bool>(change), c.factor != 1);
         if (!change) continue;
         auto colors = Paint<FPixelClassFlt32RGB>(4, 4, Flat{100});

@@ -50,7 +50,8 @@ TEST_P(Preprocess, LeavesAnEvenGreyAsItWas) {
     stages.Watch<Request>([&](Request& request, bool done) {
         if (!done) return;
         ++runs;
-        const FRect active = request.m_Geometry.m_rcActive, colors = request.m_Geometry.OnWorkGrid(active);
+        const FRect active = request.m_pJob->m_Geometry.m_rcActive,
+                    colors = request.m_pJob->m_Geometry.OnWorkGrid(active);
         const float* raw = &stages.user.raw[stages.user.raw.size() / 2];
         const float gain = GetParam().sensorISO / 100, black = stages.user.camera.blackLevel;
         for (int c = 0; c < 3; ++c) {
@@ -127,9 +128,12 @@ TEST(PreprocessFaults, EndsWithAReason) {
         const MEM_INFO lent = std::exchange(request.m_Scratch, {});
         EXPECT_THROW(priProcessZt7PreprocessStage(request), FExceptionLentMemory);
         request.m_Scratch = lent;
-        request.m_Settings.m_uiCameraType = 13;
+        const DevelopJob& job = *request.m_pJob;
+        DevelopJob foreign = job;
+        foreign.m_Settings.m_uiCameraType = 13;
+        request.m_pJob = &foreign;
         EXPECT_THROW(priProcessZt7PreprocessStage(request), StageFailure);
-        request.m_Settings.m_uiCameraType = 23;
+        request.m_pJob = &job;
         request.m_Status.m_bCancel = true;
     });
     EXPECT_EQ(stages.Develop(), 1);

@@ -68,7 +68,7 @@ TEST(Stage1, PicturesOfHighISONeedNoMoreThanTheirSurroundings) {
         stages.Watch<FIPERequestZt7Stage1>([&](FIPERequestZt7Stage1& request, bool done) {
             if (!done) return;
             const Map &part = *request.m_pPreprocessImage, &quiet = *request.m_pStage1OutImage;
-            const WorkGeometry& geometry = request.m_Geometry;
+            const WorkGeometry& geometry = request.m_pJob->m_Geometry;
             const FSize size(part.GetCols(), part.GetRows()), frame = geometry.m_szWork;
             ASSERT_LT(size.GetCols(), frame.GetCols());
             ASSERT_LT(size.GetRows(), frame.GetRows());

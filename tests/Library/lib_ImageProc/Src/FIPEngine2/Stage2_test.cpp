@@ -19,11 +19,14 @@ TEST(Stage2, RebuiltLightsAreWhereTheyWere) {
         stages.Photograph(FlatScene({0.7f, 0.4f, 0.2f}));
         const int factor = c.iso == 1600 ? 3 : 1;
         int seen = 0;
+        DevelopJob job;
         stages.Watch<FIPERequestZt7Stage2>([&](FIPERequestZt7Stage2& request, bool done) {
-            const WorkGeometry& geometry = request.m_Geometry;
+            const WorkGeometry& geometry = request.m_pJob->m_Geometry;
             const FRect active = geometry.OnWorkGrid(geometry.m_rcActive);
             if (!done) {
-                request.m_Params.m_cfDigitalISOGain = FColorFloat(2);
+                job = *request.m_pJob;
+                job.m_Capture.m_cfDigitalISOGain = FColorFloat(2);
+                request.m_pJob = &job;
                 // The lower right quarter of the picture.
                 const int right = active.GetLeft() + active.GetCols() / factor,
                           bottom = active.GetTop() + active.GetRows() / factor;

@@ -11,10 +11,12 @@ TEST(Stage3Record, NumbersMonochromePictures) {
                  {"SN9    42", true, 42},   {"7", true, 7},
                  {"99abcde", true, 1002},   {"", true, 1002}};
     for (const auto& [text, monochrome, variant] : cases) {
+        DevelopJob job;
+        job.m_pProfile = &kPellionProfile;
+        job.m_Settings.m_usParamText = text;
+        job.m_Settings.m_bBnW = monochrome;
         FIPERequestZt7Stage3 request;
-        request.m_pProfile = &kPellionProfile;
-        request.m_Settings.m_usParamText = text;
-        request.m_Settings.m_bBnW = monochrome;
+        request.m_pJob = &job;
         EXPECT_EQ(Stage3RecordOf(request).m_uiMonoVariant, variant) << text;
     }
 }

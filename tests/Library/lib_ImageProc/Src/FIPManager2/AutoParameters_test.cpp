@@ -24,7 +24,7 @@ private:
             sm_iMeasured += stage->m_bMeasure;
             stage->m_Result = {0.75, -0.5, 0.3, 0.4, 0.1, 1.6, 0.2};
         }
-        if (request.Type() == FIPERequest::Stage4) sm_aExposures.push_back(request.m_Values.m_dExposure);
+        if (request.Type() == FIPERequest::Stage4) sm_aExposures.push_back(request.m_pJob->m_Values.m_dExposure);
         return StandInExecutor::Process(request);
     }
 };

@@ -13,7 +13,7 @@ namespace {
 Intermediates LabelsOf(AskedPicture& asked) {
     EXPECT_EQ(asked.Take(), 0u);
     Intermediates images;
-    MakeCacheLabels(asked.request, asked.settings, asked.values, asked.geometry, false, images);
+    MakeCacheLabels(asked.request, asked.job, images);
     return images;
 }
 

@@ -21,7 +21,7 @@ TEST(BlueDespeckle, EqualsThePlainLoopInsideAnArea) {
                                  {2 * area.GetLeft(), 2 * area.GetTop(), 2 * area.GetRight(), 2 * area.GetBottom()});
             OnManyCoresAndOne([&] {
                 auto plane = paint();
-                DespeckleBlueZt7(plane, kBluePlaneNoise, 1, area, "HI");
+                DespeckleBlueZt7(plane, kBluePlaneNoise, 1, area, IMAGE_SIZE_HI);
                 changed += ExpectSame(plane, expected, before);
             });
         }

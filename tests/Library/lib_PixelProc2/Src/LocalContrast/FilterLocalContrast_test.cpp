@@ -60,9 +60,10 @@ TEST(FilterLocalContrast, EqualsThePlainLoop) {
     struct {
         size_t taps;
         double sharpness;
-        const char* size;
+        EImageSize size;
         float strength;
-    } const cases[] = {{15, 0, "HI", 0.4f}, {7, 1, "LOW", 0.6f * 0.70710677f}, {5, -999, "HI", 0}};
+    } const cases[] = {
+        {15, 0, IMAGE_SIZE_HI, 0.4f}, {7, 1, IMAGE_SIZE_LOW, 0.6f * 0.70710677f}, {5, -999, IMAGE_SIZE_HI, 0}};
     for (const auto& c : cases)
         for (FSize size : {FSize(61, 45), FSize(14, 60), FSize(9, 9)}) {
             LCEData settings;
@@ -73,7 +74,7 @@ TEST(FilterLocalContrast, EqualsThePlainLoop) {
             settings.m_fRatioLimit = 0.1f;
             settings.m_fDetailLimit = 400;
             settings.m_dSharpness = c.sharpness;
-            settings.m_usImageSize = c.size;
+            settings.m_eImageSize = c.size;
             Image plain = Paint<FPixelClass48RGB>(size.GetCols(), size.GetRows(), Noise(0, 65535));
             PlainEnhance(plain, plain, settings, c.strength);
             OnManyCoresAndOne([&] {
@@ -95,26 +96,27 @@ TEST(FilterLocalContrast, DerivesItsSettings) {
     struct {
         int type, level;
         float iso;
-        const char *size, *style;
+        EImageSize size;
+        const char* style;
         size_t taps;
         float amount, coring, detail;
         bool half, canHalve = true;
     } const cases[] = {
-        {0, 3, 1, "HI", "", 101, 0.16f, 0, 1, true},
-        {0, 3, 1, "HI", "", 201, 0.1f, 0, 1, false, false},
-        {1, 5, 1, "HI", "", 101, 0.1f * 1.414f, 0, 3 * 1.414f, false, false},
-        {2, 0, 1, "HI", "", 49, 0.1f * 0.7f, 0, 0.7f, false, false},
-        {1, 5, 1, "HI", "", 101, 0.07f * 1.414f, 0, 3 * 1.414f, false},
-        {2, 0, 8, "LOW", "Portrait", 13, 0.7f * 0.04f, 0.02f * 4 / 0.7f * 8, 0.7f, true},
-        {4, 4, 1, "HI", "", 3, 1.414f * 1.2f * 0.8f, 0.8f * 4 / 1.2f, 2.4f, false},
-        {9, 3, 1, "HI", "", 201, 0.1f, 0, 1, false},
+        {0, 3, 1, IMAGE_SIZE_HI, "", 101, 0.16f, 0, 1, true},
+        {0, 3, 1, IMAGE_SIZE_HI, "", 201, 0.1f, 0, 1, false, false},
+        {1, 5, 1, IMAGE_SIZE_HI, "", 101, 0.1f * 1.414f, 0, 3 * 1.414f, false, false},
+        {2, 0, 1, IMAGE_SIZE_HI, "", 49, 0.1f * 0.7f, 0, 0.7f, false, false},
+        {1, 5, 1, IMAGE_SIZE_HI, "", 101, 0.07f * 1.414f, 0, 3 * 1.414f, false},
+        {2, 0, 8, IMAGE_SIZE_LOW, "Portrait", 13, 0.7f * 0.04f, 0.02f * 4 / 0.7f * 8, 0.7f, true},
+        {4, 4, 1, IMAGE_SIZE_HI, "", 3, 1.414f * 1.2f * 0.8f, 0.8f * 4 / 1.2f, 2.4f, false},
+        {9, 3, 1, IMAGE_SIZE_HI, "", 201, 0.1f, 0, 1, false},
     };
     for (const auto& c : cases) {
         LCEData settings;
         settings.m_usFilterType = static_cast<uint16_t>(c.type);
         settings.m_iLevel = c.level;
         settings.m_fScaleRatio = c.iso;
-        settings.m_usImageSize = c.size;
+        settings.m_eImageSize = c.size;
         settings.m_usPictureStyle = c.style;
         EXPECT_EQ(SetupLCEParameters(settings, c.canHalve), c.half) << c.type;
         EXPECT_EQ(settings.m_Kernel.size(), c.taps) << c.type;

@@ -49,14 +49,19 @@ TEST(WaveletLocalContrast, RaisesTextureAndKeepsColors) {
     double least = 1.05 * Spread(source, inner);
     struct {  // from little to much
         int level;
-        const char *size, *style;
-    } const cases[] = {{0, "HI", ""}, {3, "LOW", ""}, {3, "HI", "Portrait"}, {3, "HI", ""}, {6, "HI", ""}};
+        EImageSize size;
+        const char* style;
+    } const cases[] = {{0, IMAGE_SIZE_HI, ""},
+                       {3, IMAGE_SIZE_LOW, ""},
+                       {3, IMAGE_SIZE_HI, "Portrait"},
+                       {3, IMAGE_SIZE_HI, ""},
+                       {6, IMAGE_SIZE_HI, ""}};
     for (const auto& c : cases) {
         Image image = Paint<FPixelClass48RGB>(200, 140, Waves);
         Enhancement enhancement(image);
         enhancement.settings.m_rcActiveImage = active;
         enhancement.settings.m_iLevel = c.level;
-        enhancement.settings.m_usImageSize = c.size;
+        enhancement.settings.m_eImageSize = c.size;
         enhancement.settings.m_usPictureStyle = c.style;
         enhancement.Apply(image);
         EXPECT_GT(Spread(image, inner), least) << c.level << c.size << c.style;

@@ -10,11 +10,11 @@ namespace {
 
 using FPixelProc2::NoiseParams;
 
-NoiseSource At(float iso, const NoiseAmounts& amounts = {0.5, 0.5, 0.5}, const char* size = "HI") {
+NoiseSource At(float iso, const NoiseAmounts& amounts = {0.5, 0.5, 0.5}, EImageSize size = IMAGE_SIZE_HI) {
     NoiseSource source;
     source.m_fEstimatedISO = iso;
     source.m_Amounts = amounts;
-    source.m_usImageSize = size;
+    source.m_eImageSize = size;
     source.m_iCamfileVersion = 3;
     return source;
 }
@@ -52,8 +52,8 @@ TEST(NoiseParams, GrowWithTheISO) {
         EXPECT_EQ(params.m_fScale, scale) << iso;
         EXPECT_EQ(params.m_iKernelSize, 21) << iso;
     }
-    EXPECT_EQ(Params(At(1600, {}, "LOW"), bare).m_fScale, 1);
-    EXPECT_EQ(Params(At(12800, {}, "MED"), bare).m_fScale, 0.5f);
+    EXPECT_EQ(Params(At(1600, {}, IMAGE_SIZE_LOW), bare).m_fScale, 1);
+    EXPECT_EQ(Params(At(12800, {}, IMAGE_SIZE_MED), bare).m_fScale, 0.5f);
 }
 
 TEST(NoiseParams, FollowTheSliders) {
@@ -76,7 +76,7 @@ TEST(NoiseParams, FollowTheSliders) {
         EXPECT_EQ(params.m_iSliderWindow, window) << amount;
     }
     EXPECT_FLOAT_EQ(Params(At(800, {}), bare).m_fSliderFactor, 0.625f * 1.3333f);
-    EXPECT_FLOAT_EQ(Params(At(800, {}, "LOW"), bare).m_fSliderFactor, 0.875f * 1.2f);
+    EXPECT_FLOAT_EQ(Params(At(800, {}, IMAGE_SIZE_LOW), bare).m_fSliderFactor, 0.875f * 1.2f);
 }
 
 TEST(NoiseParams, CalibratedTablesReplaceTheBuiltInOnes) {
@@ -109,11 +109,14 @@ TEST(NoiseParams, MonochromeScalingGoesByVersionAndISO) {
     const struct {
         uint64_t version;
         float iso;
-        const char* size;
+        EImageSize size;
         float scaling;
-    } cases[] = {{ProcessVersion(2, 0, 0, 0), 100, "HI", 0.65f},  {ProcessVersion(2, 0, 0, 0), 9600, "HI", 0.825f},
-                 {ProcessVersion(2, 0, 1, 0), 12800, "HI", 1.5f}, {ProcessVersion(2, 0, 1, 0), 1600, "LOW", 0.9f},
-                 {ProcessVersion(3, 0, 0, 0), 1600, "MED", 4},    {ProcessVersion(3, 0, 0, 0), 1600, "LOW", 2}};
+    } cases[] = {{ProcessVersion(2, 0, 0, 0), 100, IMAGE_SIZE_HI, 0.65f},
+                 {ProcessVersion(2, 0, 0, 0), 9600, IMAGE_SIZE_HI, 0.825f},
+                 {ProcessVersion(2, 0, 1, 0), 12800, IMAGE_SIZE_HI, 1.5f},
+                 {ProcessVersion(2, 0, 1, 0), 1600, IMAGE_SIZE_LOW, 0.9f},
+                 {ProcessVersion(3, 0, 0, 0), 1600, IMAGE_SIZE_MED, 4},
+                 {ProcessVersion(3, 0, 0, 0), 1600, IMAGE_SIZE_LOW, 2}};
     for (const auto& [version, iso, size, scaling] : cases) {
         NoiseSource source = At(iso, {0.5, 0, 0}, size);
         source.m_bBnW = true;

@@ -65,7 +65,7 @@ TEST(StageSettings, ColorsOfStage2LoseTheISOGain) {
 TEST(StageSettings, StrengthsOfStage2B) {
     struct Case {
         void (*set)(Zt7Stage2BProcParams&, int);
-        const char* size;
+        EImageSize size;
         int level;
         float gain;
         uint32_t reduction;
@@ -73,19 +73,20 @@ TEST(StageSettings, StrengthsOfStage2B) {
         float luma, scaling, power, residual;
     };
     const Case cases[] = {
-        {SetParameterStage2BCPU, "HI", 1, 2, 1, false, 0.425f, 0.125f, 0.13f, 16 - 15 / 36.f},
-        {SetParameterStage2BCPU, "HI", 2, 2, 1, false, 0.55f, 0.1f, 0.25f, 1.2f * (16 - 15 / 36.f)},
-        {SetParameterStage2BCPU, "HI", 3, 8, 1, false, 0.8f, 0.075f, 0.33f, 1.5f * 1.5f * (16 - 15 * 9 / 36.f)},
-        {SetParameterStage2BCPU, "HI", 3, 8, 1, true, 0.8f, 0.075f, 0.33f, 1.5f * (16 - 15 * 9 / 36.f)},
-        {SetParameterStage2BCPU, "HI", 4, 8, 2, false, 0.9f, 0.05f, 0.5f, 20},
-        {SetParameterStage2BCPU, "LOW", 2, 1, 1, false, 0.55f, 2, 0.25f, 1.2f * 8},
-        {SetParameterStage2BCPU, "LOW", 2, 8, 2, false, 0.7f, 1, 0.25f, 10},
-        {SetParameterStage2BGPU, "HI", 0, 1, 1, false, 0, 0.2f, 0.05f, 16},
-        {SetParameterStage2BGPU, "HI", 3, 6.4f, 2, false, 0.808f, 1.2f, 0.33f, 15},
-        {SetParameterStage2BMXDCPU, "HI", 3, 8, 1, false, 0.65f, 0.075f, 0.33f, 15}};
+        {SetParameterStage2BCPU, IMAGE_SIZE_HI, 1, 2, 1, false, 0.425f, 0.125f, 0.13f, 16 - 15 / 36.f},
+        {SetParameterStage2BCPU, IMAGE_SIZE_HI, 2, 2, 1, false, 0.55f, 0.1f, 0.25f, 1.2f * (16 - 15 / 36.f)},
+        {SetParameterStage2BCPU, IMAGE_SIZE_HI, 3, 8, 1, false, 0.8f, 0.075f, 0.33f,
+         1.5f * 1.5f * (16 - 15 * 9 / 36.f)},
+        {SetParameterStage2BCPU, IMAGE_SIZE_HI, 3, 8, 1, true, 0.8f, 0.075f, 0.33f, 1.5f * (16 - 15 * 9 / 36.f)},
+        {SetParameterStage2BCPU, IMAGE_SIZE_HI, 4, 8, 2, false, 0.9f, 0.05f, 0.5f, 20},
+        {SetParameterStage2BCPU, IMAGE_SIZE_LOW, 2, 1, 1, false, 0.55f, 2, 0.25f, 1.2f * 8},
+        {SetParameterStage2BCPU, IMAGE_SIZE_LOW, 2, 8, 2, false, 0.7f, 1, 0.25f, 10},
+        {SetParameterStage2BGPU, IMAGE_SIZE_HI, 0, 1, 1, false, 0, 0.2f, 0.05f, 16},
+        {SetParameterStage2BGPU, IMAGE_SIZE_HI, 3, 6.4f, 2, false, 0.808f, 1.2f, 0.33f, 15},
+        {SetParameterStage2BMXDCPU, IMAGE_SIZE_HI, 3, 8, 1, false, 0.65f, 0.075f, 0.33f, 15}};
     for (const Case& c : cases) {
         Zt7Stage2BProcParams params;
-        params.m_usImageSize = c.size;
+        params.m_eImageSize = c.size;
         params.m_fISOGain = c.gain;
         params.m_uiISOReduction = c.reduction;
         params.m_bBnW = c.monochrome;

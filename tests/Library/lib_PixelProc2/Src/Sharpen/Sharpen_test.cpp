@@ -23,7 +23,7 @@ Image PlainSharpen(const Image& image, const Detail& detail, SharpData d) {
     const int32_t indices[] = {0, 2, 4, 8, 16, 32, 64, 128, 256, 512, 1024, 2048, 4096, 8192, 16384};
     const PixAdaptLUT factors(points, indices, 15, 16384);
     const bool reduced = d.m_uiReduction >= 2;
-    const float gain = reduced ? 1 : d.m_fISOGain, low = d.m_usImageSize.Contains("LOW") ? 0.70710677f : 1;
+    const float gain = reduced ? 1 : d.m_fISOGain, low = d.m_eImageSize == IMAGE_SIZE_LOW ? 0.70710677f : 1;
     const float limit = reduced ? 6000 : d.m_fNoiseLimit / d.m_fISOGain, cap = reduced ? 0.35f : d.m_fDetailCap;
     const auto scale = static_cast<float>(std::sqrt((d.m_dScaleX + d.m_dScaleY) / 2));
     const float strength = reduced ? low * (static_cast<float>(1 + 0.5 * d.m_dSharpness) * scale) : low;
@@ -96,17 +96,21 @@ TEST(Sharpen, EqualsThePlainLoopForAnyPartOfThePicture) {
 TEST(Sharpen, AmountsFollowTheSliderAndTheSize) {
     struct {
         double sharpness, byDefault, scaleX, scaleY;
-        const char* size;
+        EImageSize size;
         double amount;
     } const cases[] = {
-        {1, 2, 1, 1, "HI", 3},        {-1, 2, 1, 1, "HI", 1},          {999, 2, 0.5, 0.5, "HI", 1.41421356},
-        {-1000, 1000, 1, 1, "HI", 1}, {0, 1, 1, 1, "LOW", 0.70710677}, {0, 1, 1, 1, "LOW MED", 0.70710677 * 0.8408964},
+        {1, 2, 1, 1, IMAGE_SIZE_HI, 3},
+        {-1, 2, 1, 1, IMAGE_SIZE_HI, 1},
+        {999, 2, 0.5, 0.5, IMAGE_SIZE_HI, 1.41421356},
+        {-1000, 1000, 1, 1, IMAGE_SIZE_HI, 1},
+        {0, 1, 1, 1, IMAGE_SIZE_LOW, 0.70710677},
+        {0, 1, 1, 1, IMAGE_SIZE_MED, 0.8408964},
     };
     for (const auto& c : cases)
         EXPECT_FLOAT_EQ(ComputeSharpenAmount(c.sharpness, c.byDefault, c.scaleX, c.scaleY, c.size),
                         static_cast<float>(c.amount))
             << c.sharpness << c.size;
-    EXPECT_EQ(ComputeSharpenAmount(2, 3, 1, 1, "HI", false), 6);
+    EXPECT_EQ(ComputeSharpenAmount(2, 3, 1, 1, IMAGE_SIZE_HI, false), 6);
 
     Zt7Stage3ProcParams params;
     params.m_dSharpness = 0.5;

@@ -9,7 +9,7 @@ inline std::vector<SharpData> SharpeningCases() {
     SharpData plain, colors, low, reduced, monochrome, composed;
     colors.m_fColorAmount = 1.5f;
     colors.m_fISOGain = 2;
-    low.m_usImageSize = "LOW";
+    low.m_eImageSize = IMAGE_SIZE_LOW;
     low.m_dSharpness = -0.5;
     reduced.m_uiReduction = 2;
     reduced.m_fColorAmount = 0.7f;

@@ -23,7 +23,7 @@ protected:
         params.m_pSatMapUp = satMapUp.data();
         params.m_uiSatMapUpSize = satMapUp.size();
         params.m_pSatMapSrc = &saturation;
-        params.m_usImageSize = "HI";
+        params.m_eImageSize = IMAGE_SIZE_HI;
         params.m_usColorMode = "Standard";
         params.m_fLumaIndex = 2;
         params.m_fNoiseScaling = 0.1f;
@@ -120,9 +120,9 @@ TEST_F(Stage2B, DetailFadesInSaturatedPlacesIfThereIsRoomForTheirMap) {
 TEST_F(Stage2B, PreviewsNeedNoEnlargement) {
     const auto same = Paint<FPixelClassFlt32RGB>(kCols, kRows, Flat{800});
     std::ranges::fill(blue, FPixelClassFlt32Mono{800});
-    for (const char* size : {"LOW", "HI"}) {
-        params.m_usImageSize = size;
-        params.m_bReducedRes = params.m_usImageSize == "HI";
+    for (EImageSize size : {IMAGE_SIZE_LOW, IMAGE_SIZE_HI}) {
+        params.m_eImageSize = size;
+        params.m_bReducedRes = params.m_eImageSize == IMAGE_SIZE_HI;
         // The colours of stage 1 lie in the output's memory and beyond.
         std::vector<FPixelClassFlt32RGB> memory(same.begin(), same.end());
         const FPixmapTemplate<FPixelClass48RGB> place(memory.data(), kCols, kRows);

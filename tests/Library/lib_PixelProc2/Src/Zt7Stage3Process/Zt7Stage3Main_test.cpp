@@ -28,7 +28,7 @@ protected:
         m_Params.m_uiWorkFree = m_Memory.size();
         m_Params.m_rcImageArea = FRect(0, 0, kCols, kRows);
         m_Params.rActiveImage = FRect(10, 8, 150, 112);
-        m_Params.m_usImageSize = "HI";
+        m_Params.m_eImageSize = IMAGE_SIZE_HI;
         m_Params.m_dSharpness = 0;
         SetOutput(140, 104);
     }

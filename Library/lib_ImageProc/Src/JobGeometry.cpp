@@ -1,4 +1,4 @@
-#include "Library/lib_ImageProc/Src/WorkGeometry.h"
+#include "Library/lib_ImageProc/Src/JobGeometry.h"
 
 #include <algorithm>
 #include <cmath>
@@ -6,7 +6,6 @@
 
 #include "Library/lib_ImageProc/Src/FBitMapWriter.h"
 #include "Library/lib_ImageProc/Src/FIPManager.h"
-#include "Library/lib_ImageProc/Src/RequestSettings.h"
 #include "Library/lib_PixelProc2/Src/CameraData/CamfileAccess.h"
 #include "Library/lib_Util/Src/FDebug.h"
 #include "Library/lib_Util/Src/Rationals.h"
@@ -58,45 +57,66 @@ void LogRect(const char* name, const FRect& r) {
                  r.GetRight());
 }
 
-}  // namespace
+// Works out a geometry step by step.
+class GeometryChoice : public WorkGeometry {
+public:
+    GeometryChoice(const FIPManagerRequest& request, const RequestSettings& settings, const FCamdata& calibration)
+        : m_Request(request), m_Settings(settings), m_Calibration(calibration) {}
 
-void WorkGeometry::Take(const FIPManagerRequest& request, const RequestSettings& settings,
-                        const FCamdata& calibration) {
-    *this = WorkGeometry();
-    TakeAreas(request, settings, calibration);
-    m_szOutput = settings.m_bLoupeReq ? SizeOf(m_rcActive) : request.m_szOutput;
+    void Take();
+
+private:
+    void TakeAreas();
+    void ChooseFrame();
+    void ReduceForISO();
+    FSize GetSizeAtHighISO(int reach) const;  // of a preprocessed picture with so much around what it shows
+    void ChooseImage();
+    void ChooseParts();
+    void ChooseWindow();
+    FRect CalculateRectSizeAtLoupe(const FRect& image) const;
+    FRect CalculateRectSizeAtZoom(const tagAdjustmentParameters& record, int rotate);
+    void ChooseCut();
+    void ChooseShown();
+
+    const FIPManagerRequest& m_Request;
+    const RequestSettings& m_Settings;
+    const FCamdata& m_Calibration;
+};
+
+void GeometryChoice::Take() {
+    TakeAreas();
+    m_szOutput = m_Settings.m_bLoupeReq ? SizeOf(m_rcActive) : m_Request.m_szOutput;
     if (Whole(m_szOutput).IsEmpty()) throw StageFailure{ERROR_GEOMETRY, "IPManager2::priSetup: Empty output."};
 
-    ChooseFrame(request, settings);
+    ChooseFrame();
     FDebugPrintf("Output Size: [Rows Cols]: [%d %d]\n", m_szOutput.GetRows(), m_szOutput.GetCols());
     LogRect("Active", m_rcReducedActive);
     LogRect("Keep", m_rcReducedKeep);
     LogRect("Trim", m_rcTrim);
-    LogRect("Crop", request.m_rcImage);
-    ReduceForISO(request, settings, calibration);
-    ChooseImage(request, settings);
-    ChooseParts(request, settings);
-    m_bDCCropping = CalculateDCCropFlag(request.m_rcCrop, settings);
-    ChooseWindow(request, settings);
-    ChooseCut(request, settings);
-    ChooseShown(request, settings);
+    LogRect("Crop", m_Request.m_rcImage);
+    ReduceForISO();
+    ChooseImage();
+    ChooseParts();
+    m_bDCCropping = CalculateDCCropFlag(m_Request.m_rcCrop, m_Settings);
+    ChooseWindow();
+    ChooseCut();
+    ChooseShown();
 }
 
 // What the file says of its sensor is believed from here on.
-void WorkGeometry::TakeAreas(const FIPManagerRequest& request, const RequestSettings& settings,
-                             const FCamdata& calibration) {
-    const SensorProfile& profile = *request.m_pProfile;
-    if (!profile.Serves(settings.m_uiCameraType)) {
+void GeometryChoice::TakeAreas() {
+    const SensorProfile& profile = *m_Request.m_pProfile;
+    if (!profile.Serves(m_Settings.m_uiCameraType)) {
         throw StageFailure{ERROR_REQUEST_TYPE, "IPManager2::priSetup: This camera is not for this engine."};
     }
-    const FRect keep = GetRectFromCamfile("KeepImageArea", calibration);
-    m_rcActive = GetRectFromCamfile("ActiveImageArea", calibration);
-    m_iWorkScale = settings.IsLow() ? 1 : 2;
+    const FRect keep = GetRectFromCamfile("KeepImageArea", m_Calibration);
+    m_rcActive = GetRectFromCamfile("ActiveImageArea", m_Calibration);
+    m_iWorkScale = m_Settings.IsLow() ? 1 : 2;
     m_szWork = FSize(keep.GetRight() / m_iWorkScale, keep.GetBottom() / m_iWorkScale);
     m_szPreprocessed = m_szWork;
     m_rcKeep = FRect(0, 0, m_szWork.GetCols() * m_iWorkScale, m_szWork.GetRows() * m_iWorkScale);
 
-    const FSize largest = settings.m_bOtherFrame ? profile.workFrameOther : profile.workFrame;
+    const FSize largest = m_Settings.m_bOtherFrame ? profile.workFrameOther : profile.workFrame;
     if (keep.GetLeft() != 0 || keep.GetTop() != 0 || m_szWork.GetCols() > largest.GetCols() ||
         m_szWork.GetRows() > largest.GetRows() || OnWorkGrid(m_rcActive).IsEmpty() ||
         Common(m_rcActive, m_rcKeep) != m_rcActive) {
@@ -104,18 +124,18 @@ void WorkGeometry::TakeAreas(const FIPManagerRequest& request, const RequestSett
     }
 }
 
-void WorkGeometry::ChooseFrame(const FIPManagerRequest& request, const RequestSettings& settings) {
+void GeometryChoice::ChooseFrame() {
     const int s = m_iWorkScale;
     const FRect keep = Whole(m_szWork);
     const FRect active = OnWorkGrid(m_rcActive);
-    m_rcTrim = request.m_rcCrop;
-    if (settings.m_bReducedImageProc || settings.m_bZoom) {
+    m_rcTrim = m_Request.m_rcCrop;
+    if (m_Settings.m_bReducedImageProc || m_Settings.m_bZoom) {
         // These two have their crop as the sensor lies. Without one they show all of the picture.
         const FRect picture(0, 0, s * active.GetCols(), s * active.GetRows());
         m_rcTrim = Common(m_rcTrim, picture);
         if (m_rcTrim.IsEmpty()) m_rcTrim = picture;
     }
-    if (!settings.m_bReducedImageProc) {
+    if (!m_Settings.m_bReducedImageProc) {
         m_rcReducedKeep = keep;
         m_rcReducedActive = active;
         m_szReduced = m_szWork;
@@ -127,7 +147,7 @@ void WorkGeometry::ChooseFrame(const FIPManagerRequest& request, const RequestSe
     int missingCols = active.GetCols() - (m_rcTrim.GetCols() + s - 1) / s;
     int missingRows = active.GetRows() - (m_rcTrim.GetRows() + s - 1) / s;
     m_bTrimGrown = missingRows != 0 || missingCols != 0;
-    const FSize output = settings.m_uiRotate % 180 == 0 ? m_szOutput : Swapped(m_szOutput);
+    const FSize output = m_Settings.m_uiRotate % 180 == 0 ? m_szOutput : Swapped(m_szOutput);
     const int cols = output.GetCols(), rows = output.GetRows();
     const double scaleX = static_cast<double>(cols) / m_rcTrim.GetCols();
     const double scaleY = static_cast<double>(rows) / m_rcTrim.GetRows();
@@ -139,7 +159,7 @@ void WorkGeometry::ChooseFrame(const FIPManagerRequest& request, const RequestSe
     if (excess > 1 && std::min(cols, rows) > 1) {
         m_szOutput = FSize(std::max(static_cast<int>(m_szOutput.GetCols() / excess), 1),
                            std::max(static_cast<int>(m_szOutput.GetRows() / excess), 1));
-        return ChooseFrame(request, settings);
+        return ChooseFrame();
     }
     const int left = m_rcReducedActive.GetLeft() + std::min(Round(m_rcTrim.GetLeft() * scaleX), addedCols);
     const int top = m_rcReducedActive.GetTop() + std::min(Round(m_rcTrim.GetTop() * scaleY), addedRows);
@@ -147,13 +167,12 @@ void WorkGeometry::ChooseFrame(const FIPManagerRequest& request, const RequestSe
     m_szReduced = m_szSharpL = SizeOf(m_rcReducedKeep);
 }
 
-void WorkGeometry::ReduceForISO(const FIPManagerRequest& request, const RequestSettings& settings,
-                                const FCamdata& calibration) {
-    if (request.m_pParameterSet->uiOption84 != 0 ||
-        settings.m_uiCameraType != request.m_pProfile->reductionCameraType) {
+void GeometryChoice::ReduceForISO() {
+    if (m_Request.m_pParameterSet->uiOption84 != 0 ||
+        m_Settings.m_uiCameraType != m_Request.m_pProfile->reductionCameraType) {
         return;
     }
-    float iso = GetFloatFromCamfile("CaptureISO", calibration);
+    float iso = GetFloatFromCamfile("CaptureISO", m_Calibration);
     m_uiISOReduction = iso >= 6400 ? 4 : iso >= 1600 ? 3 : iso >= 800 ? 2 : 0;
     if (m_uiISOReduction == 0) return;
 
@@ -161,16 +180,16 @@ void WorkGeometry::ReduceForISO(const FIPManagerRequest& request, const RequestS
     // Stage 1 has means that run along rows and columns, in a copy of half the size too: there they carry the last bit
     // over 141 pixels. The windows of all filters together add less than 35.
     m_szPreprocessed = GetSizeAtHighISO(2 * (141 + 35));
-    if (WritesOutput(settings)) {
+    if (WritesOutput(m_Settings)) {
         m_szOutput = FSize(std::max(m_szOutput.GetCols() / factor, 1), std::max(m_szOutput.GetRows() / factor, 1));
-    } else if (settings.m_uiKind == MODE_DEVELOP || settings.m_uiKind == MODE_DEVELOP_12) {
+    } else if (m_Settings.m_uiKind == MODE_DEVELOP || m_Settings.m_uiKind == MODE_DEVELOP_12) {
         FSize limit(m_rcTrim.GetCols() / factor, m_rcTrim.GetRows() / factor);
         bool beyond = m_szOutput.GetCols() > limit.GetCols() || m_szOutput.GetRows() > limit.GetRows();
         if (beyond && !Whole(limit).IsEmpty()) m_szOutput = limit;
     }
 }
 
-FSize WorkGeometry::GetSizeAtHighISO(int reach) const {
+FSize GeometryChoice::GetSizeAtHighISO(int reach) const {
     const FRect active = OnWorkGrid(m_rcActive);
     auto size = [&](int first, int length, int frame) {
         constexpr int kGrid = 16;  // smaller copies have the same pixels as those of the whole frame
@@ -181,41 +200,41 @@ FSize WorkGeometry::GetSizeAtHighISO(int reach) const {
             size(active.GetTop(), active.GetRows(), m_szWork.GetRows())};
 }
 
-void WorkGeometry::ChooseImage(const FIPManagerRequest& request, const RequestSettings& settings) {
-    const tagAdjustmentParameters& record = *request.m_pParameterSet;
-    const bool open = request.m_rcImage == FRect(-1, -1, -1, -1) || request.m_rcImage == FRect();
-    m_rcImage = open && !settings.m_bLoupeReq ? Whole(m_szOutput) : Common(request.m_rcImage, Whole(m_szOutput));
+void GeometryChoice::ChooseImage() {
+    const tagAdjustmentParameters& record = *m_Request.m_pParameterSet;
+    const bool open = m_Request.m_rcImage == FRect(-1, -1, -1, -1) || m_Request.m_rcImage == FRect();
+    m_rcImage = open && !m_Settings.m_bLoupeReq ? Whole(m_szOutput) : Common(m_Request.m_rcImage, Whole(m_szOutput));
     m_rcZoom = FRect(record.usZoomLeft, record.usZoomTop, record.usZoomRight, record.usZoomBottom);
-    if (m_rcImage.IsEmpty() || (settings.m_bZoom && m_rcZoom.IsEmpty())) {
+    if (m_rcImage.IsEmpty() || (m_Settings.m_bZoom && m_rcZoom.IsEmpty())) {
         throw StageFailure{ERROR_GEOMETRY, kOutOfBounds};
     }
 }
 
-void WorkGeometry::ChooseParts(const FIPManagerRequest& request, const RequestSettings& settings) {
+void GeometryChoice::ChooseParts() {
     constexpr int kLongest = 10000;
-    const FSize onSensor = settings.m_uiRotate % 180 == 0 ? m_szOutput : Swapped(m_szOutput);
+    const FSize onSensor = m_Settings.m_uiRotate % 180 == 0 ? m_szOutput : Swapped(m_szOutput);
     m_bLargeOutput = onSensor.GetCols() > kLongest;
     m_bStripOutput = !m_bLargeOutput && (onSensor.GetCols() > m_szSharpL.GetCols() ||
-                                         (WritesOutput(settings) && onSensor.GetRows() > m_szSharpL.GetRows()));
+                                         (WritesOutput(m_Settings) && onSensor.GetRows() > m_szSharpL.GetRows()));
 
     // The output may have shrunk since the front end counted its strips.
     const FSize picture = IsEnlarged() ? m_szOutput : SizeOf(m_rcImage);
     const uint32_t rows = static_cast<uint32_t>(picture.GetRows());
-    if (request.m_uiStripCount > 1) m_uiStripCount = (rows + request.m_uiStripRows - 1) / request.m_uiStripRows;
-    uint64_t bytes = OutputBytes(static_cast<uint32_t>(picture.GetCols()), rows, request.m_uiOutputBitDepth);
-    m_bSplitOutput = request.m_pProfile->splitByBuffer && m_uiStripCount > 1 && request.m_ullOutputBufferSize != 0 &&
-                     bytes > request.m_ullOutputBufferSize;
+    if (m_Request.m_uiStripCount > 1) m_uiStripCount = (rows + m_Request.m_uiStripRows - 1) / m_Request.m_uiStripRows;
+    uint64_t bytes = OutputBytes(static_cast<uint32_t>(picture.GetCols()), rows, m_Request.m_uiOutputBitDepth);
+    m_bSplitOutput = m_Request.m_pProfile->splitByBuffer && m_uiStripCount > 1 &&
+                     m_Request.m_ullOutputBufferSize != 0 && bytes > m_Request.m_ullOutputBufferSize;
     if (!InParts()) m_uiStripCount = 1;  // it can be delivered whole
     FDebugPrintf(InParts() ? "Outputting a Super HI or Double size image\n" : "Outputting a regular size image\n");
 }
 
-void WorkGeometry::ChooseWindow(const FIPManagerRequest& request, const RequestSettings& settings) {
+void GeometryChoice::ChooseWindow() {
     FRect window = m_rcKeep;
-    if (settings.m_bLoupeReq) window = CalculateRectSizeAtLoupe(m_rcImage);
-    if (settings.m_bZoom) window = CalculateRectSizeAtZoom(*request.m_pParameterSet, settings.m_uiRotate);
+    if (m_Settings.m_bLoupeReq) window = CalculateRectSizeAtLoupe(m_rcImage);
+    if (m_Settings.m_bZoom) window = CalculateRectSizeAtZoom(*m_Request.m_pParameterSet, m_Settings.m_uiRotate);
 
     const int s = m_iWorkScale;
-    if (settings.IsWhole()) {
+    if (m_Settings.IsWhole()) {
         constexpr int kWindows = 64;  // more than all filters behind stage 1 read around a pixel
         m_szReduced = m_uiISOReduction < 2 ? m_szWork : GetSizeAtHighISO(kWindows);
         m_szSharpL = FSize(s * m_szReduced.GetCols(), s * m_szReduced.GetRows());
@@ -224,17 +243,17 @@ void WorkGeometry::ChooseWindow(const FIPManagerRequest& request, const RequestS
                            (window.GetBottom() + s - 1) / s);
     m_rcWindow = FRect(s * m_rcHalfWindow.GetLeft(), s * m_rcHalfWindow.GetTop(), s * m_rcHalfWindow.GetRight(),
                        s * m_rcHalfWindow.GetBottom());
-    if (!settings.m_bLoupeReq && !settings.m_bZoom) return;
+    if (!m_Settings.m_bLoupeReq && !m_Settings.m_bZoom) return;
     m_szReduced = SizeOf(m_rcHalfWindow);
     m_szSharpL = SizeOf(m_rcWindow);
-    if (settings.m_bZoom) return;
+    if (m_Settings.m_bZoom) return;
     FRect wanted = m_rcImage;
     wanted.OffsetRect(m_rcActive.GetLeft(), m_rcActive.GetTop());
     m_rcLoupeMargin = FRect(wanted.GetLeft() - m_rcWindow.GetLeft(), wanted.GetTop() - m_rcWindow.GetTop(),
                             m_rcWindow.GetRight() - wanted.GetRight(), m_rcWindow.GetBottom() - wanted.GetBottom());
 }
 
-FRect WorkGeometry::CalculateRectSizeAtLoupe(const FRect& image) const {
+FRect GeometryChoice::CalculateRectSizeAtLoupe(const FRect& image) const {
     constexpr int kMargin = 20;
     int left = kMargin, top = kMargin, right = kMargin, bottom = kMargin;
     // Where the picture ends, the other side gives what this one lacks.
@@ -247,7 +266,7 @@ FRect WorkGeometry::CalculateRectSizeAtLoupe(const FRect& image) const {
     return Common(window, m_rcKeep);
 }
 
-FRect WorkGeometry::CalculateRectSizeAtZoom(const tagAdjustmentParameters& record, int rotate) {
+FRect GeometryChoice::CalculateRectSizeAtZoom(const tagAdjustmentParameters& record, int rotate) {
     const float zoom = static_cast<float>(SRAT2FLOAT(record.srValue101)) / 100.0f;
     constexpr float kFarthest = 4096;  // nothing is left of any frame then
     m_iZoomDivisor = zoom > 0 && zoom < 1 ? Round(std::min(1 / zoom, kFarthest)) : 1;
@@ -301,30 +320,30 @@ FRect WorkGeometry::CalculateRectSizeAtZoom(const tagAdjustmentParameters& recor
     return {x0, y0, x1, y1};
 }
 
-void WorkGeometry::ChooseCut(const FIPManagerRequest& request, const RequestSettings& settings) {
-    const int rotate = settings.m_uiRotate;
-    if (settings.m_bLoupeReq) {
+void GeometryChoice::ChooseCut() {
+    const int rotate = m_Settings.m_uiRotate;
+    if (m_Settings.m_bLoupeReq) {
         m_rcImage = Turned(m_rcImage, m_szOutput, rotate);
         if (rotate % 180 != 0) m_szOutput = Swapped(m_szOutput);
     }
     m_rcCut = m_rcImage;
-    if (IsEnlarged()) m_rcCut = Whole(SizeOf(request.m_rcCrop));
-    if (settings.m_bZoom) {
+    if (IsEnlarged()) m_rcCut = Whole(SizeOf(m_Request.m_rcCrop));
+    if (m_Settings.m_bZoom) {
         const FSize size(m_rcWindow.GetCols() / m_iZoomDivisor, m_rcWindow.GetRows() / m_iZoomDivisor);
         m_rcCut = Whole(rotate % 180 == 0 ? size : Swapped(size));
     }
     if (m_rcCut.IsEmpty()) throw StageFailure{ERROR_GEOMETRY, kOutOfBounds};
-    m_szDelivered = IsEnlarged() ? m_szOutput : settings.m_bZoom ? SizeOf(m_rcZoom) : SizeOf(m_rcCut);
+    m_szDelivered = IsEnlarged() ? m_szOutput : m_Settings.m_bZoom ? SizeOf(m_rcZoom) : SizeOf(m_rcCut);
 }
 
-void WorkGeometry::ChooseShown(const FIPManagerRequest& request, const RequestSettings& settings) {
-    if (settings.m_bZoom) {
+void GeometryChoice::ChooseShown() {
+    if (m_Settings.m_bZoom) {
         m_rcShown = m_rcWindow;
         return m_rcShown.OffsetRect(-m_rcActive.GetLeft(), -m_rcActive.GetTop());
     }
     const FRect picture = Whole(SizeOf(m_rcActive));
-    FRect crop = request.m_rcCrop;
-    if (settings.m_uiRotate % 180 != 0 && TurnsCrop(settings.m_uiKind)) {
+    FRect crop = m_Request.m_rcCrop;
+    if (m_Settings.m_uiRotate % 180 != 0 && TurnsCrop(m_Settings.m_uiKind)) {
         crop = FRect(crop.GetTop(), crop.GetLeft(), crop.GetBottom(), crop.GetRight());
     }
     crop = Common(crop, picture);
@@ -333,9 +352,13 @@ void WorkGeometry::ChooseShown(const FIPManagerRequest& request, const RequestSe
     m_rcShown = FRect(crop.GetLeft() / f, crop.GetTop() / f, crop.GetRight() / f, crop.GetBottom() / f);
 }
 
-FRect WorkGeometry::OnWorkGrid(const FRect& r) const {
-    return {r.GetLeft() / m_iWorkScale, r.GetTop() / m_iWorkScale, r.GetRight() / m_iWorkScale,
-            r.GetBottom() / m_iWorkScale};
+}  // namespace
+
+WorkGeometry GeometryOf(const FIPManagerRequest& request, const RequestSettings& settings,
+                        const FCamdata& calibration) {
+    GeometryChoice choice(request, settings, calibration);
+    choice.Take();
+    return choice;
 }
 
 void CalcReducedRects(const FRect& whole, const FRect& active, FSize output, FRect& reducedWhole,

@@ -4,17 +4,9 @@
 
 #include "Library/lib_Util/Src/FRect.h"
 
-class FCamdata;
-class FIPManagerRequest;
-struct RequestSettings;
-struct tagAdjustmentParameters;
-
 // Which part of the sensor a request develops, and at which sizes. Blue has the sensor's own grid. The colours have the
 // work grid, half as fine each way; in a "LOW" request the two are the same.
 struct WorkGeometry {
-    // Works everything out. Throws StageFailure for a request whose areas cannot be developed.
-    void Take(const FIPManagerRequest& request, const RequestSettings& settings, const FCamdata& calibration);
-
     // What the caller gets. Of a loupe and a zoom, the picture that they are a part of.
     FSize m_szOutput;  // smaller than asked for at high ISO, and where a preview has no more samples
     FRect m_rcImage;   // the part of it to develop, as the caller sees it
@@ -65,21 +57,8 @@ struct WorkGeometry {
     // Stage 4 enlarges what stage 3 delivers. Otherwise the finished picture has its size.
     bool IsEnlarged() const { return m_bStripOutput || m_bLargeOutput; }
     void ClearParts() { m_bStripOutput = m_bLargeOutput = m_bSplitOutput = false; }
-    FRect OnWorkGrid(const FRect& r) const;  // an area of the sensor
-
-private:
-    void TakeAreas(const FIPManagerRequest& request, const RequestSettings& settings, const FCamdata& calibration);
-    void ChooseFrame(const FIPManagerRequest& request, const RequestSettings& settings);
-    void ReduceForISO(const FIPManagerRequest& request, const RequestSettings& settings, const FCamdata& calibration);
-    FSize GetSizeAtHighISO(int reach) const;  // of a preprocessed picture with so much around what it shows
-    void ChooseImage(const FIPManagerRequest& request, const RequestSettings& settings);
-    void ChooseParts(const FIPManagerRequest& request, const RequestSettings& settings);
-    void ChooseWindow(const FIPManagerRequest& request, const RequestSettings& settings);
-    FRect CalculateRectSizeAtLoupe(const FRect& image) const;
-    FRect CalculateRectSizeAtZoom(const tagAdjustmentParameters& record, int rotate);
-    void ChooseCut(const FIPManagerRequest& request, const RequestSettings& settings);
-    void ChooseShown(const FIPManagerRequest& request, const RequestSettings& settings);
+    FRect OnWorkGrid(const FRect& r) const {  // an area of the sensor
+        return {r.GetLeft() / m_iWorkScale, r.GetTop() / m_iWorkScale, r.GetRight() / m_iWorkScale,
+                r.GetBottom() / m_iWorkScale};
+    }
 };
-
-// The frame that shows `active` at the output's size, which is told as the sensor lies: its whole and its active part.
-void CalcReducedRects(const FRect& whole, const FRect& active, FSize output, FRect& reducedWhole, FRect& reducedActive);

@@ -1,45 +1,9 @@
-#include "Library/lib_ImageProc/Src/RequestSettings.h"
+#include "Library/lib_PixelProc2/Src/Parameters/StageValues.h"
 
-#include <iterator>
-
-#include "Library/lib_ImageProc/Src/FIPManager.h"
 #include "Library/lib_PixelProc2/Src/CalculateAutoAdjustSettings/AutoAdjustValues.h"
 #include "Library/lib_Util/Src/Rationals.h"
 
 namespace {
-
-// The entry of a 1-based table, or its default when the number names none.
-template <size_t n>
-const char* Named(const char* const (&names)[n], uint32_t number, const char* otherwise) {
-    return number >= 1 && number <= n ? names[number - 1] : otherwise;
-}
-
-constexpr const char* kWhiteBalanceNames[] = {"Auto",         "Daylight",    "Shade",    "Overcast",
-                                              "Incandescent", "Fluorescent", "Flash",    "Custom",
-                                              "Monochrome",   "AutoLSP",     "ColorTemp"};
-constexpr const char* kColorModeNames[] = {"Sepia",     "Monochrome",  "Standard",  "Vivid",
-                                           "Neutral",   "Portrait",    "Landscape", "LCBlue",
-                                           "SunsetRed", "ForestGreen", "LCYellow",  "Cinema"};
-
-uint16_t Degrees(uint16_t orientation) {
-    switch (orientation) {
-        case 6:
-            return 90;
-        case 3:
-            return 180;
-        case 8:
-            return 270;
-        default:
-            return 0;
-    }
-}
-
-// The low byte of the field chooses; the rest says more about the file's own colour space.
-uint32_t OutputColorSpace(uint32_t field) {
-    constexpr uint32_t kSpaces[] = {2, 3, 4, 8, 11};
-    uint32_t number = field & 0xFF;
-    return number >= 1 && number <= std::size(kSpaces) ? kSpaces[number - 1] : 2;
-}
 
 FColorFloat UnitColor(uint16_t r, uint16_t g, uint16_t b) { return {US2FLOAT(r), US2FLOAT(g), US2FLOAT(b)}; }
 
@@ -49,53 +13,12 @@ StageValues::Defringe DefringeOf(bool on, uint16_t hue, tagSRATIONAL second, tag
 
 }  // namespace
 
-bool RequestSettings::IsLow() const { return FUnicodeStr(m_usImageSize).StrStr("LOW") != nullptr; }
-bool RequestSettings::IsWhole() const { return !m_bReducedImageProc && !m_bZoom && !m_bLoupeReq; }
-
-void RequestSettings::Take(const FIPManagerRequest& request) {
-    *this = RequestSettings();
-    const tagAdjustmentParameters& record = *request.m_pParameterSet;
-    m_uiKind = request.m_uiKind;
-    m_uiWindowId = record.usWindowId;
-    m_uiCameraType = record.usCameraType;
-    m_usParamText = static_cast<const char*>(record.pImageUniqueId);
-    m_usImageSize = record.uiImageSizeMode == 4 ? "LOW" : "HI";
-    m_uiRotate = Degrees(record.usOrientation);
-    m_uiColorSpace = OutputColorSpace(record.uiColorSpace);
-    m_uiParam6 = record.uiIsoSpeed;
-
-    m_bBnW = request.m_bBnW;
-    m_eWB = record.usWhiteBalance;
-    m_usWBName = m_bBnW ? "Auto" : Named(kWhiteBalanceNames, m_eWB, "Auto");
-    m_eColorMode = record.usColorMode;
-    m_usColorModeName = m_bBnW ? "Standard" : Named(kColorModeNames, m_eColorMode, "Standard");
-
-    m_bPickedPoint =
-        request.m_uiType == FIPManagerRequest::GrayBalance || request.m_uiType == FIPManagerRequest::Defringe ||
-        (request.m_uiType == FIPManagerRequest::AutoAdjust && request.m_fPickedX > 0 && request.m_fPickedY > 0);
-    m_bLoupeReq = IsLoupeMode(m_uiKind);
-    m_bReducedImageProc = IsPreviewMode(m_uiKind);
-    m_bZoom = m_uiKind == MODE_ZOOM;
-    m_bQuickDisplay = m_uiKind == MODE_QUICK_DISPLAY;
-    m_bField66Is3 = record.uiImageHeaderWord2 == 3;
-    m_uiOutFormat = request.m_uiOutputBitDepth == 16 ? 3 : 2;
-    m_bAllFieldsPresent = record.auiPresence[0] == 0xFFFFFFFFu;
-    const SensorProfile& profile = *request.m_pProfile;
-    m_bCroppedReadout = profile.field90Maximum != 0 && record.usCroppedReadout != 0;
-    m_bOtherFrame = m_bCroppedReadout || m_uiCameraType != profile.cameraTypes[0];
-}
-
 void StageValues::Take(const tagAdjustmentParameters& record, bool monochrome) {
     *this = StageValues();
-    double* curve = m_adToneCurve;
-    for (tagSRATIONAL region :
-         {record.srToneCurveShadows, record.srToneCurveDarks, record.srToneCurveLights, record.srToneCurveHighlights}) {
-        *curve++ = SRAT2FLOAT(region);
-    }
-    for (uint16_t point :
-         {record.usToneCurveMode, record.usToneCurve1, record.usToneCurve2, record.usToneCurve3, record.usToneCurve4}) {
-        *curve++ = point;
-    }
+    m_ToneCurve = {{SRAT2FLOAT(record.srToneCurveShadows), SRAT2FLOAT(record.srToneCurveDarks),
+                    SRAT2FLOAT(record.srToneCurveLights), SRAT2FLOAT(record.srToneCurveHighlights)},
+                   record.usToneCurveMode,
+                   {record.usToneCurve1, record.usToneCurve2, record.usToneCurve3, record.usToneCurve4}};
 
     if (monochrome) {
         m_bHPByPass = !(record.bPreprocessOption2 & 1);

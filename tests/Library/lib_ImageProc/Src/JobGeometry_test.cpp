@@ -1,4 +1,4 @@
-#include "Library/lib_ImageProc/Src/WorkGeometry.h"
+#include "Library/lib_ImageProc/Src/JobGeometry.h"
 
 #include <gtest/gtest.h>
 
