@@ -3,7 +3,10 @@
 #include "Library/lib_OpenCLApp/Src/GPUStage.h"
 #include "Library/lib_PixelProc2/Src/MXDCompose/FrameNoise.h"
 #include "Library/lib_PixelProc2/Src/Parameters/SensorProfile.h"
-#include "Library/lib_PixelProc2/Src/Parameters/StageParams.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/Stage1Settings.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage2BProcess/Stage2BSettings.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage2Process/Stage2Settings.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage3Process/Stage3Settings.h"
 
 // Stages 1 to 3 on the device. Each does what the stage of that name does on the processor, on the same numbers, and
 // hands its result to the next without a way through the machine's memory. `frames` tells of a composition; it is null

@@ -4,7 +4,6 @@
 #include "Library/lib_PixelProc2/Src/CameraData/CamfileAccess.h"
 #include "Library/lib_PixelProc2/Src/Filters/CropSizeRotate.h"
 #include "Library/lib_PixelProc2/Src/Parameters/ImageScores.h"
-#include "Library/lib_PixelProc2/Src/Parameters/StageSettings.h"
 #include "Library/lib_PixelProc2/Src/Pixmaps/Parts.h"
 #include "Library/lib_PixelProc2/Src/Preprocess/ReducedPicture.h"
 #include "Library/lib_PixelProc2/Src/Retinex/RetinexMap.h"
@@ -96,8 +95,7 @@ private:
     Image Cut(const Colors& linear) {
         const RequestSettings& settings = m_Job.m_Settings;
         const Image image = Carve<FPixelClass48RGB>(SizeOf(m_Geometry.m_rcTrim));
-        Zt7Stage2BMainQuickDis(image, PartOf(linear, m_Geometry.m_rcTrim),
-                               SaturationThreshold(*m_Job.m_pProfile, settings.m_uiCameraType, settings.m_bComposed),
+        Zt7Stage2BMainQuickDis(image, PartOf(linear, m_Geometry.m_rcTrim), m_Job.GetSaturationLevel(),
                                settings.m_bComposed);
         if (settings.m_bBnW) XDoColorMixing(image, m_Job.m_Values.m_cfMix);
         return image;

@@ -1,7 +1,6 @@
 #include "Library/lib_ImageProc/Src/FIPEngine2/CPUMarker.h"
 #include "Library/lib_ImageProc/Src/FIPEngine2/StageHandlers.h"
 #include "Library/lib_ImageProc/Src/FIPEngine2/StageRecords.h"
-#include "Library/lib_PixelProc2/Src/Parameters/StageSettings.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/Zt7Stage1NoiseReduction.h"
 #include "Library/lib_Threading/Src/FHiResTimer.h"
 #include "Library/lib_Util/Src/FDebug.h"
@@ -20,7 +19,7 @@ Zt7Stage1ProcParams Stage1RecordOf(const FIPERequest& request) {
     params.m_bLoupe = settings.m_bLoupeReq;
     params.m_bZoom = settings.m_bZoom;
     params.m_rcArea = job.m_Geometry.m_rcHalfWindow;
-    params.m_fSatThreshold = SaturationThreshold(*job.m_pProfile, settings.m_uiCameraType, job.m_Settings.m_bComposed);
+    params.m_fSatThreshold = job.GetSaturationLevel();
     params.m_bGCRemoval = job.m_Values.m_bGCRemoval;
     params.m_pCancel = job.m_pCancel;
     SetParameterStage1(params, score, job.m_Geometry.m_uiISOReduction, job.m_Settings.m_bComposed, {},

@@ -7,7 +7,6 @@
 #include "Library/lib_ImageProc/Src/FIPEngine2/StageRecords.h"
 #include "Library/lib_PixelProc2/Src/ColorAdjustmentFunctions/MultiAxisCC.h"
 #include "Library/lib_PixelProc2/Src/LensCorrectionTransforms/ChromaticAberration.h"
-#include "Library/lib_PixelProc2/Src/Parameters/StageSettings.h"
 #include "Library/lib_PixelProc2/Src/Parameters/WhiteBalance.h"
 #include "Library/lib_PixelProc2/Src/Work/DoThreadedPix.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage2Process/Zt7Stage2NoiseReduction.h"

@@ -3,7 +3,7 @@
 #include "Library/lib_ImageProc/Src/FIPEngine2/StageHandlers.h"
 #include "Library/lib_ImageProc/Src/FIPEngine2/StageRecords.h"
 #include "Library/lib_PixelProc2/Src/CameraData/CamfileAccess.h"
-#include "Library/lib_PixelProc2/Src/Parameters/StageSettings.h"
+#include "Library/lib_PixelProc2/Src/Parameters/SliderSteps.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage2BProcess/Zt7Stage2BMain.h"
 #include "Library/lib_Threading/Src/FHiResTimer.h"
 #include "Library/lib_Util/Src/FDebug.h"
@@ -33,7 +33,7 @@ Zt7Stage2BProcParams Stage2BRecordOf(const FIPERequest& request, bool onGPU) {
     params.m_fHighlightBlend = static_cast<float>(values.m_dHighB);
     params.m_bComposed = job.m_Settings.m_bComposed;
     params.m_uiISOReduction = geometry.m_uiISOReduction;
-    params.m_fSatThreshold = SaturationThreshold(*job.m_pProfile, settings.m_uiCameraType, job.m_Settings.m_bComposed);
+    params.m_fSatThreshold = job.GetSaturationLevel();
     params.m_bAdaptiveResidual = job.m_pProfile->levelAdaptiveResidual;
     params.m_bBnW = settings.m_bBnW;
 

@@ -4,7 +4,7 @@
 #include "Library/lib_ImageProc/Src/FIPEngine2/CPUMarker.h"
 #include "Library/lib_ImageProc/Src/FIPEngine2/StageHandlers.h"
 #include "Library/lib_ImageProc/Src/FIPEngine2/StageRecords.h"
-#include "Library/lib_PixelProc2/Src/Parameters/StageSettings.h"
+#include "Library/lib_PixelProc2/Src/Parameters/SliderSteps.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage2Process/ColorMixing.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage3Process/Zt7Stage3Main.h"
 #include "Library/lib_Threading/Src/FHiResTimer.h"
@@ -86,7 +86,7 @@ Zt7Stage3ProcParams Stage3RecordOf(const FIPERequest& request) {
     params.m_uiISOReduction = job.m_Geometry.m_uiISOReduction;
     params.m_iResidualLevel = ResidualStep(values.m_dResidual);
     params.m_pCancel = job.m_pCancel;
-    params.m_fSatThreshold = SaturationThreshold(*job.m_pProfile, settings.m_uiCameraType, job.m_Settings.m_bComposed);
+    params.m_fSatThreshold = job.GetSaturationLevel();
     return params;
 }
 

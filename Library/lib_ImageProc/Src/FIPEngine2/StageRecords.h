@@ -1,7 +1,10 @@
 #pragma once
 
 #include "Library/lib_ImageProc/Src/FIPERequest.h"
-#include "Library/lib_PixelProc2/Src/Parameters/StageParams.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/Stage1Settings.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage2BProcess/Stage2BSettings.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage2Process/Stage2Settings.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage3Process/Stage3Settings.h"
 
 // What the settings of a request mean to each stage, on the processor and on the GPU; each stands with its stage.
 // Pictures and maps are for the caller to add.

@@ -5,9 +5,9 @@
 #include <span>
 
 #include "Library/lib_PixelProc2/Src/Color/FColor.h"
-#include "Library/lib_PixelProc2/Src/Parameters/StageParams.h"
 #include "Library/lib_PixelProc2/Src/Work/Lanes.h"
 #include "Library/lib_PixelProc2/Src/Work/Rounding.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage2BProcess/Stage2BSettings.h"
 
 // A curve through a few control points, tabulated once and then read per pixel at the nearest entry.
 class PixAdaptLUT {

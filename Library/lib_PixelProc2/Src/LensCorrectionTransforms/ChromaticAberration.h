@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Library/lib_PixelProc2/Src/Parameters/StageParams.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage2Process/Stage2Settings.h"
 
 // Lateral chromatic aberration: a lens draws the red and the blue image a little larger or smaller than the green one.
 // The correction takes red and blue from where the lens put them.

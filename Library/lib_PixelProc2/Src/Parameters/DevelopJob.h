@@ -29,4 +29,11 @@ struct DevelopJob {
 
     const std::atomic<bool>* m_pCancel = nullptr;
     bool IsCancelled() const { return m_pCancel && *m_pCancel; }
+
+    // The level from which a sample counts as saturated.
+    float GetSaturationLevel() const {
+        const bool olderSensor =
+            m_pProfile->levelByCameraType && m_Settings.m_uiCameraType != m_pProfile->cameraTypes[0];
+        return olderSensor && !m_Settings.m_bComposed ? 13000 : 9000;
+    }
 };

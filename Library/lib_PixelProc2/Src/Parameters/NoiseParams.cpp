@@ -5,7 +5,7 @@
 
 #include "Library/lib_PixelProc2/Src/CameraData/CamfileAccess.h"
 #include "Library/lib_PixelProc2/Src/Parameters/NoiseTables.h"
-#include "Library/lib_PixelProc2/Src/Parameters/StageSettings.h"
+#include "Library/lib_PixelProc2/Src/Parameters/SliderSteps.h"
 #include "Library/lib_PixelProc2/Src/Work/Rounding.h"
 #include "Library/lib_Util/Src/FDebug.h"
 #include "interface/EngineInterface.h"

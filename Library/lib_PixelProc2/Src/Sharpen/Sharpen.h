@@ -1,8 +1,8 @@
 #pragma once
 
 #include "Library/lib_PixelProc2/Src/Parameters/SharpData.h"
-#include "Library/lib_PixelProc2/Src/Parameters/StageParams.h"
 #include "Library/lib_PixelProc2/Src/Pixmaps/FPixmap.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage3Process/Stage3Settings.h"
 
 // The strength of the second step, from the user's sharpness and the default one. Both scales are the working picture's
 // size by that of the whole image. Less sharpness counts by half of the default one; more does so only when it isn't

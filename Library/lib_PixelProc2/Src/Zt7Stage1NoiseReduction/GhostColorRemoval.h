@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Library/lib_PixelProc2/Src/Parameters/StageParams.h"
 #include "Library/lib_PixelProc2/Src/Pixmaps/FPixmap.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/Stage1Settings.h"
 
 // Takes the colour cast out of places with many ghosts of highlights, in place: the more ghosts there are, the less
 // saturated pixels become, greens the most, blues not at all. Does nothing unless the request asks for it and its

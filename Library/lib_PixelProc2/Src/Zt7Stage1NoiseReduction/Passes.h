@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Library/lib_PixelProc2/Src/Parameters/StageParams.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/BilateralFilters.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/Stage1Settings.h"
 
 // The passes that take colour noise out of a picture: pass 0 at full size for fine noise, pass 1 at half size for
 // coarse noise. A reduced picture gets the first alone.

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Library/lib_PixelProc2/Src/MXDCompose/FrameNoise.h"
-#include "Library/lib_PixelProc2/Src/Parameters/StageParams.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/Stage1Settings.h"
 
 // Takes the colour noise out of a preprocessed picture: in two passes, at full size for fine noise and at half size for
 // coarse noise; a reduced picture gets one. `out` and `in` have one size; `in` is only read. When the request is

@@ -2,9 +2,9 @@
 
 #include <vector>
 
-#include "Library/lib_PixelProc2/Src/Parameters/StageParams.h"
 #include "Library/lib_PixelProc2/Src/Pixmaps/FPixmap.h"
 #include "Library/lib_PixelProc2/Src/Work/ColorLanes.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage2BProcess/Stage2BSettings.h"
 
 // The colours of the stage's output, and the luma residual: by how much the blue plane is brighter than they are.
 

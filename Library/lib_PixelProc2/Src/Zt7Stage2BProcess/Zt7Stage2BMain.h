@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Library/lib_PixelProc2/Src/MXDCompose/FrameNoise.h"
-#include "Library/lib_PixelProc2/Src/Parameters/StageParams.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage2BProcess/Stage2BSettings.h"
 
 // Stage 2B joins the colours to the fine detail of the blue plane, which has twice their resolution: it cleans the
 // plane of noise, enlarges the colours along its edges, and gives every pixel the plane's brightness. For previews

@@ -3,8 +3,8 @@
 #include <vector>
 
 #include "Library/lib_PixelProc2/Src/Parameters/SensorProfile.h"
-#include "Library/lib_PixelProc2/Src/Parameters/StageParams.h"
 #include "Library/lib_PixelProc2/Src/Work/ColorLanes.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage2Process/Stage2Settings.h"
 
 // Whether the raw colours were multiplied by more than the sensor's own gain.
 inline bool HasDigitalGain(const Zt7Stage2ProcParams& params) {

@@ -3,8 +3,8 @@
 #include <array>
 
 #include "Library/lib_PixelProc2/Src/Filters/PixAdaptLUT.h"
-#include "Library/lib_PixelProc2/Src/Parameters/StageParams.h"
 #include "Library/lib_PixelProc2/Src/Work/ColorLanes.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage2Process/Stage2Settings.h"
 
 using TanhLUT = std::array<float, 1024>;
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Library/lib_PixelProc2/Src/Parameters/SensorProfile.h"
-#include "Library/lib_PixelProc2/Src/Parameters/StageParams.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage2Process/Stage2Settings.h"
 
 // Stage 2 gives the picture its colours: bright spots turn grey before they clip in one channel only, the colour matrix
 // is applied where there is more signal than noise, and stray chroma is pulled back to what surrounds it.

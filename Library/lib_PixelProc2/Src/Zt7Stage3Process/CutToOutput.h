@@ -2,9 +2,9 @@
 
 #include <functional>
 
-#include "Library/lib_PixelProc2/Src/Parameters/StageParams.h"
 #include "Library/lib_PixelProc2/Src/Pixmaps/FPixmap.h"
 #include "Library/lib_PixelProc2/Src/Work/MemInfo.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage3Process/Stage3Settings.h"
 
 // Writes a part of the sharpened picture into a map of that part's size. Where the part reaches beyond the picture, its
 // edge is repeated.

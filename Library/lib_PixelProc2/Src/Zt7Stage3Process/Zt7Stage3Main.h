@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Library/lib_PixelProc2/Src/Parameters/StageParams.h"
 #include "Library/lib_PixelProc2/Src/Pixmaps/FPixmap.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage3Process/Stage3Settings.h"
 
 // Stage 3: local contrast, sharpening and film grain, then the cut to the output's size, place and orientation.
 //

@@ -7,10 +7,10 @@
 
 #include "Library/lib_PixelProc2/Src/Color/HsvConversion.h"
 #include "Library/lib_PixelProc2/Src/Filters/PixAdaptLUT.h"
-#include "Library/lib_PixelProc2/Src/Parameters/StageParams.h"
 #include "Library/lib_PixelProc2/Src/Work/Power.h"
 #include "Library/lib_PixelProc2/Src/Work/Rounding.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage2Process/RawColorBlending.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage2Process/Stage2Settings.h"
 
 // The colour work of a pixel, step by step.
 

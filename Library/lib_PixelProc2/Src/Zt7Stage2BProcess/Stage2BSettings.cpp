@@ -1,52 +1,8 @@
-#include "Library/lib_PixelProc2/Src/Parameters/StageSettings.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage2BProcess/Stage2BSettings.h"
 
 #include <algorithm>
 #include <cmath>
 #include <iterator>
-
-#include "Library/lib_PixelProc2/Src/CameraData/CamfileAccess.h"
-#include "Library/lib_Util/Src/FDebug.h"
-
-float SaturationThreshold(const SensorProfile& profile, uint32_t cameraType, bool composed) {
-    return profile.levelByCameraType && cameraType != profile.cameraTypes[0] && !composed ? 13000 : 9000;
-}
-
-Zt7Stage1ProcParams Stage1ParamsOf(const FPixelProc2::ProcessingParams& capture, const ImageScore& score) {
-    Zt7Stage1ProcParams params;
-    params.m_NoiseParams = capture.m_NoiseParams;
-    params.m_NoiseParams.m_iISO = static_cast<int>(Limit(capture.m_fISOGain * 100, 0.0f, 1e9f));
-    params.m_NoiseParams.m_fPGAGain = 1;
-    params.m_cfWhiteBalanceGains = capture.m_cfWBGains;
-    params.m_cfSunlightWBGains = capture.m_cfSunlightWBGains;
-    std::ranges::copy(score.m_afBFNoiseScaling, params.m_fBFNoiseScaling);
-    params.m_fLevelValue = score.m_fLevelValue;
-    return params;
-}
-
-double SetParameterStage1(Zt7Stage1ProcParams& params, const ImageScore& score, uint32_t reduction, bool composed,
-                          std::span<const double> frameValues, const FColorFloat& digitalISOGain) {
-    if (reduction > 1) params.m_uiISOReduction = reduction;
-    if (score.m_fScore > kLongExposure) {
-        params.m_fLongExposureStrength = score.m_fStrength;
-        params.m_bLongExposure = true;
-    }
-    params.m_bComposed = composed;
-    if (composed) return MeanOfFrames(frameValues);
-    if (digitalISOGain != FColorFloat(1)) params.m_cfUnitColor = {0.6f, 0.625f, 1};
-    return 1;
-}
-
-Zt7Stage2ProcParams Stage2ParamsOf(const FPixelProc2::ProcessingParams& capture, const FColorMatrix& colors,
-                                   bool composed) {
-    Zt7Stage2ProcParams params;
-    params.m_fRequestValue = composed ? 1 : capture.m_NoiseParams.m_fPGAGain;
-    params.m_ISOGain = composed ? 1 : capture.m_fISOGain;
-    params.m_cfDigitalISOGain = FColorFloat32(capture.m_cfDigitalISOGain);
-    params.m_cfWhiteBalanceGains = capture.m_cfWBGains;
-    params.m_mtxColor = colors * (1 / capture.m_fISOGain);
-    params.m_bComposed = composed;
-    return params;
-}
 
 namespace {
 
@@ -122,28 +78,4 @@ void SetParameterResidualSlider(Zt7Stage2BProcParams& params, int residualStep) 
         params.m_fResidualSlider =
             (params.m_bComposed ? kComposedColor : kColor)[level] * (portrait || params.m_fISOGain > 8 ? 0.75f : 1);
     }
-}
-
-FPixelProc2::CACorrectionData SetCAParameter(const FCamdata& data, const CASettings& settings,
-                                             const FPixelProc2::LensDetails& lens, bool monochrome,
-                                             PrepareCACorrection prepare) {
-    constexpr uint32_t kManualOnly = 1;
-    FPixelProc2::CACorrectionData ca;
-    ca.m_bAutomatic = settings.m_bAutomatic && lens.m_uiMode != kManualOnly;
-    ca.m_fScale = settings.m_fScale;
-    ca.m_fRedScale = ca.m_bAutomatic ? settings.m_fScale : settings.m_fRedScale;
-    ca.m_fBlueScale = settings.m_fBlueScale;
-    ca.m_bEnabled = settings.m_bOn && !monochrome && prepare;
-    if (!settings.m_bOn) FDebugPrintf("Chromatic Aberration Preview disabled in Lens Correction Window.\n");
-    if (monochrome) FDebugPrintf("No CA correction for Monochrome.\n");
-    if (!ca.m_bEnabled) return ca;
-
-    if (ca.m_bAutomatic) {
-        FDebugPrintf("CA initiated with scale: %f \n", ca.m_fScale);
-    } else {
-        FDebugPrintf("Manual CA initiated with scaleR : %f scaleB: %f\n", ca.m_fRedScale, ca.m_fBlueScale);
-    }
-    ca.m_fEstimate = prepare(GetRectFromCamfile("ActiveImageArea", data), ca.m_fRedScale, ca.m_fBlueScale, lens, ca);
-    if (ca.m_bAutomatic) ca.m_fScale = ca.m_fRedScale;
-    return ca;
 }
