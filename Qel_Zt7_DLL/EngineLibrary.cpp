@@ -9,7 +9,7 @@
 #include "BuildSettings.h"
 #include "Library/lib_ImageProc/Src/FICache.h"
 #include "Library/lib_ImageProc/Src/FIPManager.h"
-#include "Library/lib_ImageProc/Src/FReqManager.h"
+#include "Library/lib_ImageProc/Src/InitiateRequest.h"
 #include "Library/lib_PixelProc2/Src/Work/DoThreadedPix.h"
 #include "Library/lib_Util/Src/FDebug.h"
 #include "Qel_Zt7_DLL/ParameterHandling.h"
@@ -68,8 +68,8 @@ void MakeEven(tagAdjustmentParameters& record, FRect& rectangle) {
 bool SetLoupeOutput(tagAdjustmentParameters& record, const SensorProfile& profile) {
     bool cropped = record.usCroppedReadout == 1;
     FSize size;
-    if (record.uiImageSizeMode == 1) size = cropped ? profile.croppedFullOutput : profile.fullOutput;
-    if (record.uiImageSizeMode == 4) size = cropped ? profile.croppedHalfOutput : profile.halfOutput;
+    if (record.uiImageSizeMode == IMAGE_SIZE_HI) size = cropped ? profile.croppedFullOutput : profile.fullOutput;
+    if (record.uiImageSizeMode == IMAGE_SIZE_LOW) size = cropped ? profile.croppedHalfOutput : profile.halfOutput;
     record.usWidth = static_cast<uint16_t>(size.GetCols());
     record.usHeight = static_cast<uint16_t>(size.GetRows());
     return size.GetCols() != 0;
