@@ -6,6 +6,7 @@
 #include "Library/lib_PixelProc2/Src/Sharpen/Sharpen.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage3Process/Zt7Stage3Main.h"
 #include "bench/BesideOpenCV.h"
+#include "tests/Library/lib_PixelProc2/Src/Zt7Stage3Process/Stage3Job.h"
 
 namespace {
 
@@ -85,18 +86,13 @@ void Grain(benchmark::State& state) {
 
 void WholeStage(benchmark::State& state) {
     Picture<FPixelClass16SMono> retinex(kCols / 2, kRows / 2), outputRetinex(kCols, kRows);
-    Zt7Stage3ProcParams params;
-    params.rActiveImage = kActive;
-    params.m_szOutSize = params.m_szExpectedImageSize = {kActive.GetCols(), kActive.GetRows()};
-    params.crop = {0, 0, kActive.GetCols(), kActive.GetRows()};
-    params.m_rcImageArea = kWhole;
-    params.m_eImageSize = IMAGE_SIZE_HI;
-    params.m_iResidualLevel = 3;
-    params.m_dSharpness = 1;
+    Stage3Job job({kCols, kRows}, kActive);
+    job.m_Values.m_dResidual = 0.5;
+    job.m_Values.m_dSharpness = 1;
+    Zt7Stage3ProcParams params = Stage3ParamsOf(job);
     MeasureOnPhoto(state, [&](Image& image, Image& target, MEM_INFO& memory) {
-        params.m_pWork = memory.m_pStart;
-        params.m_uiWorkFree = memory.m_ullFree;
-        Zt7Stage3Main(target, image, retinex, outputRetinex, Detail(), params);
+        params.m_Scratch = memory;
+        Zt7Stage3Main(target, image, retinex, outputRetinex, Detail(), job, params);
     });
 }
 

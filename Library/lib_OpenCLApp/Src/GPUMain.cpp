@@ -5,7 +5,7 @@
 #include "Library/lib_OpenCLApp/Src/GPULog.h"
 #include "Library/lib_Util/Src/FDebug.h"
 
-void Zt7MainFunction(OpenCLApp& app, const GPUImages& images, const GPUStageParams& params,
+void Zt7MainFunction(OpenCLApp& app, const DevelopJob& job, const GPUImages& images, const GPUStageParams& params,
                      const SensorProfile& profile, const FrameStatistics* frames) {
     const auto isCancelled = [cancel = params.stage1.m_pCancel] { return cancel && *cancel; };
     const bool mono = params.stage2.m_bBnW;
@@ -29,7 +29,7 @@ void Zt7MainFunction(OpenCLApp& app, const GPUImages& images, const GPUStagePara
 
     GPULog("In Vesko-orange, GPU process start !!!! \n");
     FDebugPrintf("Zt7Stage3MainOpenCL with GPU: start\n");
-    Zt7Stage3MainOpenCL(app, images.output, images.outputRetinex, std::move(stage2B),
-                        FSize(images.blue.GetCols(), images.blue.GetRows()), images.retinex, params.stage3, frames);
+    Zt7Stage3MainOpenCL(app, job, images.output, images.outputRetinex, std::move(stage2B),
+                        FSize(images.blue.GetCols(), images.blue.GetRows()), images.retinex, params.stage3);
     GPULog("In Vesko-orange, GPU process end !!!! \n");
 }

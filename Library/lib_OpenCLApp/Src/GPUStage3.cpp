@@ -12,9 +12,9 @@ namespace {
 
 using Image = FPixmapTemplate<FPixelClass48RGB>;
 
-void EnhanceLocalContrast(const GPUStage& stage, const GPUBuffer& color, const FSize& size,
-                          const Zt7Stage3ProcParams& params, const FRect& active) {
-    for (const LCEData& settings : LocalContrastOf(params, active)) {
+void EnhanceLocalContrast(const GPUStage& stage, const GPUBuffer& color, const FSize& size, const DevelopJob& job,
+                          const Zt7Stage3ProcParams& params) {
+    for (const LCEData& settings : LocalContrastOf(job, params)) {
         if (settings.m_Kernel.empty()) {
             OrLog("ERROR: Stage 3 Main: Zt7LCE_GPU_Lab\n", [&] { Zt7LCE_GPU_Lab_Main(stage, color, size, settings); });
         } else {
@@ -36,31 +36,30 @@ void DownloadWithEdge(const GPUStage& stage, const GPUBuffer& color, const FSize
 
 }  // namespace
 
-void Zt7Stage3MainOpenCL(OpenCLApp& app, const FPixmapTemplate<FPixelClass48RGB>& output,
+void Zt7Stage3MainOpenCL(OpenCLApp& app, const DevelopJob& job, const FPixmapTemplate<FPixelClass48RGB>& output,
                          const FPixmapTemplate<FPixelClass16SMono>& outputRetinex, GPUStage2BResult image,
                          const FSize& size, const FPixmapTemplate<FPixelClass16SMono>& retinex,
-                         const Zt7Stage3ProcParams& params, const FrameStatistics* frames) {
-    if (IsCancelled(params)) return;
-    const GPUStage stage(app, frames ? "PNK3_D" : "PNK3");
-    if (params.m_bBnW) {
-        const FColorFloat32 shares(MixingShares(params.m_cfColorMixing));
+                         const Zt7Stage3ProcParams& params) {
+    if (IsStage3Cancelled(job)) return;
+    const bool composed = job.m_Settings.m_bComposed, mono = job.m_Settings.m_bBnW;
+    const GPUStage stage(app, composed ? "PNK3_D" : "PNK3");
+    if (mono) {
+        const FColorFloat32 shares(MixingShares(job.m_Values.m_cfMix));
         stage.Run("Zt7ColorMixing", size, image.color, shares.r, shares.g, shares.b);
     }
-    const FRect active = ActiveImageOf(params);
-    EnhanceLocalContrast(stage, image.color, size, params, active);
-    if (IsCancelled(params)) return;
-    const auto sharpen = [&] { SharpenCorrZt7_GPU(stage, image.color, image.sharpL, size, SharpeningOf(params)); };
-    if (params.m_bBnW || frames) {
+    EnhanceLocalContrast(stage, image.color, size, job, params);
+    if (IsStage3Cancelled(job)) return;
+    const auto sharpen = [&] { SharpenCorrZt7_GPU(stage, image.color, image.sharpL, size, SharpeningOf(job, params)); };
+    if (mono || composed) {
         sharpen();
     } else {
         OrLog("ERROR : Sharpness Color& luma: status=%d\n", sharpen);
     }
     image.sharpL = {};
 
-    const char* const what = params.m_bBnW ? "Getout data of LumaSharpL" : "Getout data of Luma/ColorSharpL";
+    const char* const what = mono ? "Getout data of LumaSharpL" : "Getout data of Luma/ColorSharpL";
     const auto writePart = [&](const FRect& part, const Image& target) {
         DownloadWithEdge(stage, image.color, size, part, target, what);
     };
-    MEM_INFO memory(params.m_pWork, params.m_uiWorkFree);
-    CutToOutput(writePart, retinex, active, params, memory, output, outputRetinex);
+    CutToOutput(writePart, retinex, output, outputRetinex, job, params);
 }

@@ -37,7 +37,7 @@ GPUStage2BResult Zt7Stage2BMainOpenCL(OpenCLApp& app, GPUBuffer stage1, GPUBuffe
 
 // Local contrast, sharpening and grain, then the cut to the output's size, place and orientation. `size` is that of
 // the picture on the device.
-void Zt7Stage3MainOpenCL(OpenCLApp& app, const FPixmapTemplate<FPixelClass48RGB>& output,
+void Zt7Stage3MainOpenCL(OpenCLApp& app, const DevelopJob& job, const FPixmapTemplate<FPixelClass48RGB>& output,
                          const FPixmapTemplate<FPixelClass16SMono>& outputRetinex, GPUStage2BResult image,
                          const FSize& size, const FPixmapTemplate<FPixelClass16SMono>& retinex,
-                         const Zt7Stage3ProcParams& params, const FrameStatistics* frames);
+                         const Zt7Stage3ProcParams& params);

@@ -10,11 +10,12 @@
 static GPUStageParams ParamsOf(const FIPERequestZt7GPUCombineStageParam& request) {
     const FPixmap& image = *request.m_pPreprocessImage;
     GPUStageParams params = {Stage1RecordOf(request), Stage2RecordOf(request), Stage2BRecordOf(request, true),
-                             Stage3RecordOf(request)};
+                             Stage3ParamsOf(*request.m_pJob)};
     params.stage1.m_pGhostMap = request.m_pGhostMap;
     params.stage2.m_szImage = FSize(image.GetCols(), image.GetRows());
     params.stage2.m_pGhostMap = request.m_pGhostMap;
     params.stage2B.m_pSatMapSrc = request.m_pSatMap;
+    params.stage3.m_Scratch = request.m_Scratch;
     return params;
 }
 
@@ -48,7 +49,7 @@ void priProcessZt7GPUCombineStage(FIPERequestZt7GPUCombineStageParam& request) {
     }
     try {
         PrepareDevice(request);
-        Zt7MainFunction(openCLApp,
+        Zt7MainFunction(openCLApp, job,
                         {*request.m_pPreprocessImage, *request.m_pPreprocessedBlue, *request.m_pRtnxImage,
                          *request.m_pOutImage, *request.m_pOutImageRtnx},
                         ParamsOf(request), *job.m_pProfile, job.m_Settings.m_bComposed ? &job.m_Frames : nullptr);

@@ -29,13 +29,13 @@ float ComputeSharpenAmount(double sharpness, double defaultSharpness, double sca
     return scaled;
 }
 
-float ColorSharpenAmount(const Zt7Stage3ProcParams& params) {
-    const double sharpness = params.m_dSharpness, byDefault = params.m_dDefaultSharpness;
+float ColorSharpenAmount(const SharpData& settings, double defaultSharpness) {
+    const double sharpness = settings.m_dSharpness, scaleX = settings.m_dScaleX, scaleY = settings.m_dScaleY;
     const float amount =
-        params.m_uiISOReduction >= 2
-            ? ComputeSharpenAmount(sharpness, byDefault, params.m_dScaleX, params.m_dScaleY, params.m_eImageSize)
-            : static_cast<float>(sharpness + 0.5 * sharpness * byDefault) / std::sqrt(params.m_fISOGain);
-    return ScaleFactor(params.m_dScaleX, params.m_dScaleY) * amount;
+        settings.m_uiReduction >= 2
+            ? ComputeSharpenAmount(sharpness, defaultSharpness, scaleX, scaleY, settings.m_eImageSize)
+            : static_cast<float>(sharpness + 0.5 * sharpness * defaultSharpness) / std::sqrt(settings.m_fISOGain);
+    return ScaleFactor(scaleX, scaleY) * amount;
 }
 
 void Initialize_ptsSharpenAmountFactor(double (&points)[15], SharpData& settings) {

@@ -2,14 +2,14 @@
 
 #include "Library/lib_PixelProc2/Src/Parameters/SharpData.h"
 #include "Library/lib_PixelProc2/Src/Pixmaps/FPixmap.h"
-#include "Library/lib_PixelProc2/Src/Zt7Stage3Process/Stage3Settings.h"
+#include "Library/lib_Util/Src/FRect.h"
 
 // The strength of the second step, from the user's sharpness and the default one. Both scales are the working picture's
 // size by that of the whole image. Less sharpness counts by half of the default one; more does so only when it isn't
 // added `inFull`.
 float ComputeSharpenAmount(double sharpness, double defaultSharpness, double scaleX, double scaleY,
                            EImageSize imageSize, bool inFull = true);
-float ColorSharpenAmount(const Zt7Stage3ProcParams& params);
+float ColorSharpenAmount(const SharpData& settings, double defaultSharpness);
 
 // How much detail counts by brightness: 15 factors for kLevelSteps. Writes both limits too.
 void Initialize_ptsSharpenAmountFactor(double (&points)[15], SharpData& settings);

@@ -23,15 +23,16 @@ FRect Grown(const FRect& rect, int margin) {
 }
 
 // `corner` is where the picture begins in the working image.
-void PutGrain(const Image& image, FPoint corner, const Params& params, uint32_t seed) {
-    if (!params.m_bGrain) return RemoveGrains(image);
-    const FRect& place = IsWindow(params) ? params.m_rcWindowArea : params.m_rcImageArea;
-    InsertGrains(image, {place.GetLeft() + corner.GetX(), place.GetTop() + corner.GetY()}, params.m_dGrainSize,
-                 params.m_dGrainSoftness, seed);
+void PutGrain(const Image& image, FPoint corner, const DevelopJob& job, uint32_t seed) {
+    const StageValues& values = job.m_Values;
+    if (!values.m_bGrain) return RemoveGrains(image);
+    const FRect& window = job.m_Geometry.m_rcWindow;
+    InsertGrains(image, {window.GetLeft() + corner.GetX(), window.GetTop() + corner.GetY()}, values.m_dGrainSize,
+                 values.m_dGrainSoftness, seed);
 }
 
-void LogCut(const Image& image, const Image& output, const FRect& active, const Params& params) {
-    const FRect& crop = params.crop;
+void LogCut(const Image& image, const Image& output, const DevelopJob& job, const Params& params) {
+    const FRect &active = params.rActiveImage, &cut = job.m_Geometry.m_rcCut;
     FDebugPrintf("CropSizeRotateZt6() Params:\n");
     FDebugPrintf("[inRows inCols]: [%d %d]\n", image.GetRows(), image.GetCols());
     FDebugPrintf("[outRows outCols]: [%d %d]\n", output.GetRows(), output.GetCols());
@@ -41,45 +42,44 @@ void LogCut(const Image& image, const Image& output, const FRect& active, const 
                  params.m_szExpectedImageSize.GetCols());
     FDebugPrintf("rActiveImage: [Top Bottom Left Right]: [%d %d %d %d]\n", active.GetTop(), active.GetBottom(),
                  active.GetLeft(), active.GetRight());
-    FDebugPrintf("stData.crop: [Top Bottom Left Right]: [%d %d %d %d]\n", crop.GetTop(), crop.GetBottom(),
-                 crop.GetLeft(), crop.GetRight());
-    FDebugPrintf("stData.m_iRotation: %d\n", params.m_iRotation);
+    FDebugPrintf("stData.crop: [Top Bottom Left Right]: [%d %d %d %d]\n", cut.GetTop(), cut.GetBottom(), cut.GetLeft(),
+                 cut.GetRight());
+    FDebugPrintf("stData.m_iRotation: %d\n", job.m_Settings.m_uiRotate);
 }
 
 // Puts grain into black-and-white pictures too.
-void CutPicture(const WriteSharpPart& writePart, const FRect& active, const Params& params, MEM_INFO& memory,
-                Image output) {
-    const auto rotation = static_cast<uint32_t>(params.m_iRotation);
-    const bool turned = rotation % 180 != 0;
-    const FSize& size = params.m_szOutSize;
-    const bool sizeKept = active.GetCols() == (turned ? size.GetRows() : size.GetCols()) &&
-                          active.GetRows() == (turned ? size.GetCols() : size.GetRows());
-    if (sizeKept && rotation == 0 && !params.m_bLoupe && !params.m_bBnW) {
-        FRect part = params.crop;
+void CutPicture(const WriteSharpPart& writePart, Image output, const DevelopJob& job, const Params& params) {
+    const RequestSettings& settings = job.m_Settings;
+    const FRect &active = params.rActiveImage, &cut = job.m_Geometry.m_rcCut;
+    const uint32_t rotation = settings.m_uiRotate;
+    const bool sizeKept = SizeOf(active) == params.m_szExpectedImageSize;
+    if (sizeKept && rotation == 0 && !settings.m_bLoupeReq && !settings.m_bBnW) {
+        FRect part = cut;
         part.OffsetRect(active.GetLeft(), active.GetTop());
         return writePart(part, output);
     }
 
+    MEM_INFO memory = params.m_Scratch;
     Scratch scratch(memory);
     const FRect part = Grown(active, kMargin);
     const Image sharp = scratch.CarveMap<FPixelClass48RGB>(part.GetCols(), part.GetRows(), kShortage);
     writePart(part, sharp);
-    if (IsCancelled(params)) return;
+    if (IsStage3Cancelled(job)) return;
 
     const uint32_t seed = 7 * (rotation / 90);
-    const bool grainFirst = (sizeKept || IsWindow(params)) && !params.m_bReducedRes;
-    if (params.m_bBnW && grainFirst) PutGrain(sharp, {part.GetLeft(), part.GetTop()}, params, seed);
-    if (params.m_bLoupe) {
-        FRect inner = params.m_rcArea;
+    const bool grainFirst = (sizeKept || settings.IsWindow()) && !settings.m_bReducedImageProc;
+    if (settings.m_bBnW && grainFirst) PutGrain(sharp, {part.GetLeft(), part.GetTop()}, job, seed);
+    if (settings.m_bLoupeReq) {
+        FRect inner = job.m_Geometry.m_rcLoupeMargin;
         inner.OffsetRect(-part.GetLeft(), -part.GetTop());
-        FPixelProc2::DeleteMarginLoupeChroma(&sharp, &output, params.crop, inner, rotation);
+        FPixelProc2::DeleteMarginLoupeChroma(&sharp, &output, cut, inner, rotation);
         return;
     }
-    LogCut(sharp, output, active, params);
+    LogCut(sharp, output, job, params);
     const FRect inSharp(kMargin, kMargin, sharp.GetCols() - kMargin, sharp.GetRows() - kMargin);
-    FPixelProc2::CropSizeRotateZt6(&sharp, inSharp, params.m_szExpectedImageSize, size, params.crop, rotation, true,
-                                   &output);
-    if (params.m_bBnW && !grainFirst) PutGrain(output, {}, params, seed + 28);
+    FPixelProc2::CropSizeRotateZt6(&sharp, inSharp, params.m_szExpectedImageSize, params.m_szOutSize, cut, rotation,
+                                   true, &output);
+    if (settings.m_bBnW && !grainFirst) PutGrain(output, {}, job, seed + 28);
 }
 
 // The part of a map with a margin around it, where the map's edge is repeated.
@@ -97,38 +97,40 @@ Map CopyWithMargin(const Map& source, const FRect& part, Scratch& scratch) {
 }
 
 // Brings the retinex map, which has half the picture's size, to that of the output.
-void CutRetinexMap(const Map& retinex, FRect active, const Params& params, MEM_INFO& memory, Map output) {
-    if (!params.m_bReducedRes && params.m_eImageSize != IMAGE_SIZE_LOW)
-        active = {active.GetLeft() / 2, active.GetTop() / 2, active.GetRight() / 2, active.GetBottom() / 2};
-    const auto rotation = static_cast<uint32_t>(params.m_iRotation);
-    if (!IsWindow(params)) {
-        FPixelProc2::CropSizeRotateMono(&retinex, active, params.m_szExpectedImageSize, params.m_szOutSize, params.crop,
+void CutRetinexMap(const Map& retinex, Map output, const DevelopJob& job, const Params& params) {
+    const FRect& cut = job.m_Geometry.m_rcCut;
+    const uint32_t rotation = job.m_Settings.m_uiRotate;
+    const FRect active =
+        job.m_Settings.m_bReducedImageProc ? params.rActiveImage : job.m_Geometry.OnWorkGrid(params.rActiveImage);
+    if (!job.m_Settings.IsWindow()) {
+        FPixelProc2::CropSizeRotateMono(&retinex, active, params.m_szExpectedImageSize, params.m_szOutSize, cut,
                                         rotation, &output);
         return;
     }
+    MEM_INFO memory = params.m_Scratch;
     Scratch scratch(memory);
     const Map map = CopyWithMargin(retinex, active, scratch);
     const FRect inMap(kMargin, kMargin, map.GetCols() - kMargin, map.GetRows() - kMargin);
-    if (!params.m_bLoupe) {
-        FPixelProc2::CropSizeRotateMono(&map, inMap, params.m_szExpectedImageSize, params.m_szOutSize, params.crop,
-                                        rotation, &output);
+    if (!job.m_Settings.m_bLoupeReq) {
+        FPixelProc2::CropSizeRotateMono(&map, inMap, params.m_szExpectedImageSize, params.m_szOutSize, cut, rotation,
+                                        &output);
         return;
     }
     const FSize window = SizeOf(params.rActiveImage);
     Map enlarged = scratch.CarveMap<FPixelClass16SMono>(window.GetCols(), window.GetRows(), kShortage);
     FPixelProc2::CropSizeRotateMono(&map, inMap, window, window, Whole(window), 0, &enlarged);
-    FPixelProc2::DeleteMarginLoupeLuma(&enlarged, &output, params.crop, params.m_rcArea, rotation);
+    FPixelProc2::DeleteMarginLoupeLuma(&enlarged, &output, cut, job.m_Geometry.m_rcLoupeMargin, rotation);
 }
 
 }  // namespace
 
 void CutToOutput(const WriteSharpPart& writePart, const FPixmapTemplate<FPixelClass16SMono>& retinex,
-                 const FRect& active, const Zt7Stage3ProcParams& params, MEM_INFO& memory,
                  const FPixmapTemplate<FPixelClass48RGB>& output,
-                 const FPixmapTemplate<FPixelClass16SMono>& outputRetinex) {
+                 const FPixmapTemplate<FPixelClass16SMono>& outputRetinex, const DevelopJob& job,
+                 const Zt7Stage3ProcParams& params) {
     FHiResTimer timer;
     timer.Start();
-    CutPicture(writePart, active, params, memory, output);
+    CutPicture(writePart, output, job, params);
     FDebugPrintf("CropSizeRotateZt6() time: %f\n", timer.Elapsed());
-    if (!IsCancelled(params)) CutRetinexMap(retinex, active, params, memory, outputRetinex);
+    if (!IsStage3Cancelled(job)) CutRetinexMap(retinex, outputRetinex, job, params);
 }

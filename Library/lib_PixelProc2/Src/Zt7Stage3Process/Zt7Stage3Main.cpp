@@ -24,15 +24,15 @@ Image WithSurroundings(const Image& image, const FRect& active) {
                           std::min(active.GetBottom() + kMargin, image.GetRows())});
 }
 
-void EnhanceLocalContrast(const Image& image, const FRect& active, const Zt7Stage3ProcParams& params,
-                          MEM_INFO& memory) {
+void EnhanceLocalContrast(const Image& image, const DevelopJob& job, const Zt7Stage3ProcParams& params) {
     FHiResTimer timer;
     timer.Start();
-    const std::vector<LCEData> passes = LocalContrastOf(params, active);
+    MEM_INFO memory = params.m_Scratch;
+    const std::vector<LCEData> passes = LocalContrastOf(job, params);
     const bool byFilter = !passes.front().m_Kernel.empty();
     for (const LCEData& settings : passes) {
         if (byFilter) {
-            FPixelProc2::Zt7LCE(WithSurroundings(image, active), settings, memory);
+            FPixelProc2::Zt7LCE(WithSurroundings(image, params.rActiveImage), settings, memory);
         } else {
             FPixelProc2::Zt7LCE_DWT(image, settings, memory);
         }
@@ -45,19 +45,20 @@ void EnhanceLocalContrast(const Image& image, const FRect& active, const Zt7Stag
 void Zt7Stage3Main(FPixmapTemplate<FPixelClass48RGB>& output, FPixmapTemplate<FPixelClass48RGB>& image,
                    const FPixmapTemplate<FPixelClass16SMono>& retinex,
                    FPixmapTemplate<FPixelClass16SMono>& outputRetinex,
-                   const FPixmapTemplate<FPixelClass16SMono>& sharpL, Zt7Stage3ProcParams params) {
-    FDebugPrintf("priProcessZt7Stage3: Default: = %g, Sharpness = %g, Scaled SharpenAmount = %g\n",
-                 params.m_dDefaultSharpness, params.m_dSharpness,
-                 ComputeSharpenAmount(params.m_dSharpness, params.m_dDefaultSharpness, params.m_dScaleX,
-                                      params.m_dScaleY, params.m_eImageSize));
-    if (IsCancelled(params)) return;
-    MEM_INFO memory(params.m_pWork, params.m_uiWorkFree);
-    const FRect active = ActiveImageOf(params);
-    EnhanceLocalContrast(image, active, params, memory);
-    if (IsCancelled(params)) return;
-    const SharpData sharpening = SharpeningOf(params);
+                   const FPixmapTemplate<FPixelClass16SMono>& sharpL, const DevelopJob& job,
+                   const Zt7Stage3ProcParams& params) {
+    constexpr double kDefaultSharpness = 2;  // for the log; the steps have their own
+    const double sharpness = job.m_Values.m_dSharpness;
+    FDebugPrintf("priProcessZt7Stage3: Default: = %g, Sharpness = %g, Scaled SharpenAmount = %g\n", kDefaultSharpness,
+                 sharpness,
+                 ComputeSharpenAmount(sharpness, kDefaultSharpness, params.m_dScaleX, params.m_dScaleY,
+                                      job.m_Settings.m_eImageSize));
+    if (IsStage3Cancelled(job)) return;
+    EnhanceLocalContrast(image, job, params);
+    if (IsStage3Cancelled(job)) return;
+    const SharpData sharpening = SharpeningOf(job, params);
     const auto writePart = [&](const FRect& part, const Image& target) {
         SharpenZt7(image, sharpL, sharpening, part, target);
     };
-    CutToOutput(writePart, retinex, active, params, memory, output, outputRetinex);
+    CutToOutput(writePart, retinex, output, outputRetinex, job, params);
 }

@@ -15,4 +15,5 @@
 void Zt7Stage3Main(FPixmapTemplate<FPixelClass48RGB>& output, FPixmapTemplate<FPixelClass48RGB>& image,
                    const FPixmapTemplate<FPixelClass16SMono>& retinex,
                    FPixmapTemplate<FPixelClass16SMono>& outputRetinex,
-                   const FPixmapTemplate<FPixelClass16SMono>& sharpL, Zt7Stage3ProcParams params);
+                   const FPixmapTemplate<FPixelClass16SMono>& sharpL, const DevelopJob& job,
+                   const Zt7Stage3ProcParams& params);

@@ -112,13 +112,12 @@ TEST(Sharpen, AmountsFollowTheSliderAndTheSize) {
             << c.sharpness << c.size;
     EXPECT_EQ(ComputeSharpenAmount(2, 3, 1, 1, IMAGE_SIZE_HI, false), 6);
 
-    Zt7Stage3ProcParams params;
-    params.m_dSharpness = 0.5;
-    params.m_dDefaultSharpness = 1;
-    params.m_fISOGain = 4;
-    EXPECT_FLOAT_EQ(ColorSharpenAmount(params), 0.375f);
-    params.m_uiISOReduction = 2;
-    EXPECT_FLOAT_EQ(ColorSharpenAmount(params), 1.5f);
+    SharpData settings;
+    settings.m_dSharpness = 0.5;
+    settings.m_fISOGain = 4;
+    EXPECT_FLOAT_EQ(ColorSharpenAmount(settings, 1), 0.375f);
+    settings.m_uiReduction = 2;
+    EXPECT_FLOAT_EQ(ColorSharpenAmount(settings, 1), 1.5f);
 }
 
 TEST(Sharpen, TheFactorCurveFollowsLevelAndSlider) {

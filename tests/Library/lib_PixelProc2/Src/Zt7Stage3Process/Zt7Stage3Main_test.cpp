@@ -7,6 +7,7 @@
 #include <tuple>
 
 #include "Library/lib_Util/Src/FException.h"
+#include "tests/Library/lib_PixelProc2/Src/Zt7Stage3Process/Stage3Job.h"
 #include "tests/kit/Cores.h"
 #include "tests/kit/Pictures.h"
 
@@ -23,26 +24,16 @@ double MapOfSlopes(int x, int y, int) { return 500 + 20 * x + 7 * y; }
 
 class Stage3 : public testing::Test {
 protected:
-    Stage3() : m_Memory(size_t{4} << 20) {
-        m_Params.m_pWork = m_Memory.data();
-        m_Params.m_uiWorkFree = m_Memory.size();
-        m_Params.m_rcImageArea = FRect(0, 0, kCols, kRows);
-        m_Params.rActiveImage = FRect(10, 8, 150, 112);
-        m_Params.m_eImageSize = IMAGE_SIZE_HI;
-        m_Params.m_dSharpness = 0;
-        SetOutput(140, 104);
-    }
-    void SetOutput(int cols, int rows) {
-        m_Params.m_szOutSize = m_Params.m_szExpectedImageSize = FSize(cols, rows);
-        m_Params.crop = FRect(0, 0, cols, rows);
-    }
     void Run(double (*scene)(int, int, int) = Slopes) {
-        const FRect& crop = m_Params.crop;
+        const FRect& cut = m_Job.m_Geometry.m_rcCut;
         m_Image = Paint<FPixelClass48RGB>(kCols, kRows, scene);
-        m_Output = Image(crop.GetCols(), crop.GetRows());
-        m_OutputRetinex = Map(crop.GetCols(), crop.GetRows());
+        m_Output = Image(cut.GetCols(), cut.GetRows());
+        m_OutputRetinex = Map(cut.GetCols(), cut.GetRows());
         const Map retinex = Paint<FPixelClass16SMono>(kCols / 2, kRows / 2, MapOfSlopes), sharpL(kCols, kRows);
-        Zt7Stage3Main(m_Output, m_Image, retinex, m_OutputRetinex, sharpL, m_Params);
+        Zt7Stage3ProcParams params = Stage3ParamsOf(m_Job);
+        params.m_iResidualLevel = m_iLevel;
+        params.m_Scratch = MEM_INFO(m_Memory.data(), m_Memory.size());
+        Zt7Stage3Main(m_Output, m_Image, retinex, m_OutputRetinex, sharpL, m_Job, params);
     }
     // Tells where in the working image an output pixel comes from.
     void ExpectPlace(int x, int y, double fromX, double fromY) {
@@ -51,8 +42,9 @@ protected:
             << x << ' ' << y;
     }
 
-    std::vector<unsigned char> m_Memory;
-    Zt7Stage3ProcParams m_Params;
+    std::vector<unsigned char> m_Memory = std::vector<unsigned char>(size_t{4} << 20);
+    Stage3Job m_Job{{kCols, kRows}, {10, 8, 150, 112}};
+    int m_iLevel = 0;  // of local contrast; no job asks for one below 0
     Image m_Image{1, 1}, m_Output{1, 1};
     Map m_OutputRetinex{1, 1};
 };
@@ -63,43 +55,43 @@ TEST_F(Stage3, CutsScalesAndTurnsPictureAndMapAlike) {
     Run();
     ExpectPlace(30, 20, 40, 28);
 
-    m_Params.crop = FRect(20, 10, 120, 90);
+    m_Job.m_Geometry.m_rcCut = FRect(20, 10, 120, 90);
     Run();
     ExpectPlace(30, 20, 60, 38);
 
-    SetOutput(70, 52);
+    m_Job.SetOutput(70, 52);
     Run();
     ExpectPlace(30, 20, 70, 48);
     ExpectPlace(0, 0, 10, 8);
 
-    m_Params.m_iRotation = 90;
-    SetOutput(104, 140);
+    m_Job.m_Settings.m_uiRotate = 90;
+    m_Job.SetOutput(104, 140);
     Run();
     ExpectPlace(30, 20, 30, 81);
 }
 
 // Binned pictures lie at the corner of what the sensor sees, in a map of the full size.
 TEST_F(Stage3, FindsBinnedPictures) {
-    m_Params.m_uiISOReduction = 2;
-    m_Params.m_rcZoomRect = FRect(6, 4, 154, 116);
-    m_Params.m_fISOGain = 8;
-    SetOutput(70, 52);
+    m_Job.m_Capture.m_fISOGain = 8;
+    m_Job.m_Geometry.m_uiISOReduction = 2;
+    m_Job.m_Geometry.m_rcActive = FRect(6, 4, 154, 116);
+    m_Job.m_Geometry.m_rcTrim = FRect(4, 4, 144, 108);
+    m_Job.SetOutput(70, 52);
     Run();
     ExpectPlace(30, 20, 38, 26);
 
-    m_Params.rActiveImage = FRect(6, 44, 126, 116);  // a crop at the left edge
-    SetOutput(60, 36);
+    m_Job.m_Geometry.m_rcTrim = FRect(0, 40, 120, 112);  // at the left edge
+    m_Job.SetOutput(60, 36);
     Run();
     ExpectPlace(30, 20, 36, 44);
 }
 
 TEST_F(Stage3, WindowsHaveNoFrame) {
-    m_Params.rActiveImage = FRect(0, 0, kCols, kRows);
+    m_Job.m_Geometry.m_rcWindow = FRect(64, 32, 64 + kCols, 32 + kRows);
     for (bool loupe : {false, true}) {
-        m_Params.m_bLoupe = loupe;
-        m_Params.m_bZoom = !loupe;
-        m_Params.m_rcArea = FRect(0, 0, kCols, kRows);
-        SetOutput(loupe ? kCols : kCols / 2, loupe ? kRows : kRows / 2);
+        m_Job.m_Settings.m_bLoupeReq = loupe;
+        m_Job.m_Settings.m_bZoom = !loupe;
+        m_Job.SetOutput(loupe ? kCols : kCols / 2, loupe ? kRows : kRows / 2);
         Run();
         ExpectPlace(0, 0, 0, 0);
         const int scale = loupe ? 1 : 2, lastX = kCols / scale - 1, lastY = kRows / scale - 1;
@@ -108,11 +100,11 @@ TEST_F(Stage3, WindowsHaveNoFrame) {
 }
 
 TEST_F(Stage3, GrainGoesIntoTheThirdChannelOfBlackAndWhite) {
-    m_Params.m_bBnW = true;
+    m_Job.m_Settings.m_bBnW = true;
     for (bool grain : {false, true})
         for (int scale : {1, 2}) {
-            m_Params.m_bGrain = grain;
-            SetOutput(140 / scale, 104 / scale);
+            m_Job.m_Values.m_bGrain = grain;
+            m_Job.SetOutput(140 / scale, 104 / scale);
             Run();
             int different = 0;
             for (const FPixelClass48RGB& pixel : m_Output) {
@@ -135,8 +127,8 @@ TEST_F(Stage3, SharpnessAndIsoChooseTheWay) {
     };
     for (float iso : {1.f, 8.f})
         for (double sharpness : {-1.0, 0.0, 2.0}) {
-            m_Params.m_fISOGain = iso;
-            m_Params.m_dSharpness = sharpness;
+            m_Job.m_Capture.m_fISOGain = iso;
+            m_Job.m_Values.m_dSharpness = sharpness;
             check();
         }
 }
@@ -144,8 +136,8 @@ TEST_F(Stage3, SharpnessAndIsoChooseTheWay) {
 TEST_F(Stage3, LevelsBelowZeroLowerLocalContrast) {
     auto spots = [](int x, int y, int) { return 3000.0 + (x / 4 + y / 4) % 2 * 400; };
     for (auto [level, iso, least, most] : {std::tuple{-3, 1.f, 315, 325}, {-3, 8.f, 315, 365}, {0, 1.f, 400, 500}}) {
-        m_Params.m_iResidualLevel = level;
-        m_Params.m_fISOGain = iso;
+        m_iLevel = level;
+        m_Job.m_Capture.m_fISOGain = iso;
         Run(spots);
         const int contrast = m_Image.PixelAt(78, 58)->g - m_Image.PixelAt(82, 58)->g;
         EXPECT_GE(std::abs(contrast), least) << level << ' ' << iso;
@@ -155,17 +147,17 @@ TEST_F(Stage3, LevelsBelowZeroLowerLocalContrast) {
 
 TEST_F(Stage3, EndsEarlyWhenCancelledAndFailsWithoutMemory) {
     const std::atomic<bool> cancel = true;
-    m_Params.m_pCancel = &cancel;
+    m_Job.m_pCancel = &cancel;
     Run();
     const Image untouched = Paint<FPixelClass48RGB>(kCols, kRows, Slopes);
     EXPECT_EQ(std::memcmp(m_Image.begin(), untouched.begin(), 6 * untouched.Count()), 0);
     EXPECT_EQ(m_Output.PixelAt(30, 20)->g, 0);
 
-    m_Params.m_pCancel = nullptr;
-    m_Params.m_uiWorkFree = 1000;
+    m_Job.m_pCancel = nullptr;
+    m_Memory.resize(1000);
     Run();  // without local contrast
     ExpectPlace(30, 20, 40, 28);
     EXPECT_EQ(m_Output.PixelAt(30, 20)->g, Slopes(40, 28, 1));
-    SetOutput(70, 52);
+    m_Job.SetOutput(70, 52);
     EXPECT_THROW(Run(), FExceptionPixelProc2);
 }

@@ -1,8 +1,8 @@
+#include "Library/lib_PixelProc2/Src/Zt7Stage3Process/Stage3Settings.h"
+
 #include <gtest/gtest.h>
 
-#include "Library/lib_ImageProc/Src/FIPEngine2/StageRecords.h"
-
-TEST(Stage3Record, NumbersMonochromePictures) {
+TEST(Stage3Settings, NumberMonochromePictures) {
     const struct {
         const char* text;
         bool monochrome;
@@ -12,11 +12,8 @@ TEST(Stage3Record, NumbersMonochromePictures) {
                  {"99abcde", true, 1002},   {"", true, 1002}};
     for (const auto& [text, monochrome, variant] : cases) {
         DevelopJob job;
-        job.m_pProfile = &kPellionProfile;
         job.m_Settings.m_usParamText = text;
         job.m_Settings.m_bBnW = monochrome;
-        FIPERequestZt7Stage3 request;
-        request.m_pJob = &job;
-        EXPECT_EQ(Stage3RecordOf(request).m_uiMonoVariant, variant) << text;
+        EXPECT_EQ(Stage3ParamsOf(job).m_uiMonoVariant, variant) << text;
     }
 }
