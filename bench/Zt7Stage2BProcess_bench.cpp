@@ -98,16 +98,17 @@ void WholeStage(benchmark::State& state) {
     Picture<FPixelClass48RGB> output(kFrameCols, kFrameRows);
     Picture<FPixelClass16SMono> sharpL(kFrameCols, kFrameRows);
     std::vector<unsigned char> scratch(300 << 20);
+    DevelopJob job;
+    job.m_pProfile = &kPellionProfile;
+    job.m_Settings.m_uiCameraType = 23;
+    job.m_Capture.m_fISOGain = 1;
+    job.m_Values.m_dLuma = 0.5;
     Zt7Stage2BProcParams params;
-    params.m_pScratch = scratch.data();
-    params.m_uiScratchSize = scratch.size();
-    params.m_eImageSize = IMAGE_SIZE_HI;
-    params.m_fLumaIndex = 2;
     params.m_fNoiseScaling = 0.1f;
     params.m_fResidualLevel = 16;
-    params.m_fSatThreshold = 9000;
+    params.m_Scratch = {scratch.data(), scratch.size()};
     OneCore cores(state.range(0));
-    for (auto _ : state) Zt7Stage2BMain({output, sharpL, colors, colors, colors, blue}, params);
+    for (auto _ : state) Zt7Stage2BMain({output, sharpL, colors, colors, colors, blue}, job, params);
     CountPixels(state, static_cast<double>(output.Count()));
 }
 

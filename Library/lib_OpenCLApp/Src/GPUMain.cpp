@@ -22,8 +22,8 @@ void Zt7MainFunction(OpenCLApp& app, const DevelopJob& job, const GPUImages& ima
     if (isCancelled()) return;
 
     GPULog("In Vesko-melon, GPU process start !!!! \n");
-    GPUStage2BResult stage2B = Zt7Stage2BMainOpenCL(app, std::move(stage1), std::move(stage2), images.preprocessed,
-                                                    images.blue, params.stage2B, frames);
+    GPUStage2BResult stage2B = Zt7Stage2BMainOpenCL(app, job, std::move(stage1), std::move(stage2), images.preprocessed,
+                                                    images.blue, params.stage2B);
     GPULog("In Vesko-melon, GPU process end !!!! \n");
     if (isCancelled()) return;
 

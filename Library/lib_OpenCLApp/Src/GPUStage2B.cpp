@@ -17,13 +17,14 @@ using ColorImage = FPixmapTemplate<FPixelClassFlt32RGB>;
 
 class Stage2B {
 public:
-    Stage2B(OpenCLApp& app, const Zt7Stage2BProcParams& params, const FrameStatistics* frames, const FSize& size)
-        : m_Stage(app, frames ? "PNK2B_D" : "PNK2B"),
+    Stage2B(OpenCLApp& app, const DevelopJob& job, const Zt7Stage2BProcParams& params, const FSize& size)
+        : m_Stage(app, job.m_Settings.m_bComposed ? "PNK2B_D" : "PNK2B"),
+          m_Job(job),
           m_Params(params),
-          m_pFrames(frames),
-          m_Noise(GPUNoise(frames ? FPixelProc2::kComposedBluePlaneNoise : FPixelProc2::kBluePlaneNoise)),
-          m_bLow(params.m_eImageSize == IMAGE_SIZE_LOW),
-          m_bSameSize(params.m_bReducedRes || m_bLow),
+          m_bComposed(job.m_Settings.m_bComposed),
+          m_Noise(GPUNoise(m_bComposed ? FPixelProc2::kComposedBluePlaneNoise : FPixelProc2::kBluePlaneNoise)),
+          m_bLow(job.m_Settings.IsLow()),
+          m_bSameSize(job.m_Settings.m_bReducedImageProc || m_bLow),
           m_szImage(size) {}
 
     GPUStage2BResult Run(GPUBuffer stage1, GPUBuffer stage2, const ColorImage& preprocessed,
@@ -48,8 +49,9 @@ private:
     }
 
     const GPUStage m_Stage;
+    const DevelopJob& m_Job;
     const Zt7Stage2BProcParams& m_Params;
-    const FrameStatistics* const m_pFrames;
+    const bool m_bComposed;
     const GPUFloats<4> m_Noise;  // of the blue plane
     const bool m_bLow;
     const bool m_bSameSize;  // of colours and blue plane
@@ -60,32 +62,34 @@ GPUStage2BResult Stage2B::Run(GPUBuffer stage1, GPUBuffer stage2, const ColorIma
                               const BluePlane& plane) const {
     GPUBuffer blue = RemoveOutliers(plane);
     const GPUBuffer ratio = FilterLuma(blue);  // the clean plane first, then how much brighter it is than the colours
-    const float signalMax = m_Params.m_fSatThreshold;
+    const float signalMax = m_Job.GetSaturationLevel();
     GPUStage2BResult result;
     if (m_bSameSize) {
         const char* const kernel = "CreateLumaResidLowRes";
         result.color = Create<FPixelClass48RGB>(kernel, "clMemStage2BColor");
-        if (m_pFrames)
+        if (m_bComposed)
             RunKernel(kernel, result.color, ratio, stage1, stage2, signalMax);
         else
             RunKernel(kernel, result.color, ratio, stage1, stage2);
     } else {
-        const char* const kernel = m_pFrames ? "BilateralUpsamplingWFA" : "BilateralUpsampling";
+        const char* const kernel = m_bComposed ? "BilateralUpsamplingWFA" : "BilateralUpsampling";
         const GPUBuffer guide = CreateResized<FPixelClass48RGB>(kernel, "clMemImg444", preprocessed, true);
         result.color = Create<FPixelClass48RGB>(kernel, "clMemStage2BColor");
-        if (m_pFrames)
+        if (m_bComposed)
             RunKernel(kernel, result.color, guide, blue, ratio, stage1, stage2, signalMax);
         else
-            RunKernel(kernel, result.color, guide, blue, ratio, stage1, stage2, m_Params.m_bAdaptiveResidual);
+            RunKernel(kernel, result.color, guide, blue, ratio, stage1, stage2,
+                      m_Job.m_pProfile->levelAdaptiveResidual);
     }
     for (GPUBuffer* done : {&blue, &stage1, &stage2}) *done = {};  // makes room on the device
 
     result.sharpL = Create<FPixelClass16SMono>("CreateSharpL", "clMemStage2BLuma");
-    const SharpL detail(m_Params.m_fISOGain, m_Params.m_fResidualLevel, !m_pFrames && m_Params.m_uiISOReduction >= 2);
+    const SharpL detail(m_Job.m_Capture.m_fISOGain, m_Params.m_fResidualLevel,
+                        !m_bComposed && m_Job.m_Geometry.m_uiISOReduction >= 2);
     RunKernel("CreateSharpL", result.sharpL, ratio, result.color, detail.threshold, detail.most, detail.mostByLuma,
               detail.scale);
     RunKernel("ApplyResidual", result.color, ratio, CreateSatMapUp(), result.sharpL,
-              GetResidualStrength(m_Params, m_pFrames), m_Params.m_fHighlightBlend);
+              GetResidualStrength(m_Job, m_Params), static_cast<float>(m_Job.m_Values.m_dHighB));
     return result;
 }
 
@@ -101,22 +105,22 @@ GPUBuffer Stage2B::RemoveOutliers(const BluePlane& plane) const {
 
 GPUBuffer Stage2B::FilterLuma(const GPUBuffer& blue) const {
     using Filter = BilateralFilterMonoZt7;
-    const char* const kernel = m_pFrames ? "BilateralFilterLumaWFA" : "BilateralFilterLuma";
-    const int32_t radius = m_Params.m_bReducedRes ? 2 : 5;
-    const float precision = m_Params.m_uiISOReduction >= 2 ? 1 : 1 / m_Params.m_fNoiseScaling;
+    const char* const kernel = m_bComposed ? "BilateralFilterLumaWFA" : "BilateralFilterLuma";
+    const int32_t radius = m_Job.m_Settings.m_bReducedImageProc ? 2 : 5;
+    const float precision = m_Job.m_Geometry.m_uiISOReduction >= 2 ? 1 : 1 / m_Params.m_fNoiseScaling;
     GPUBuffer filtered = Create<FPixelClassFlt32Mono>(kernel, "clMemBilateralFiltered");
-    if (m_pFrames) {
+    if (m_bComposed) {
         RunKernel(kernel, filtered, blue, radius, m_Noise, precision, Filter::kComposedBoost, Filter::kMostDifference,
-                  m_Params.m_fLumaNRstrength, GPUFrames(*m_pFrames));
+                  m_Params.m_fLumaNRstrength, GPUFrames(m_Job.m_Frames));
         return filtered;
     }
     GPUFloats<std::size(kLevelSteps)> amounts;
-    std::ranges::transform(GetBlendAmounts(m_Params, false), amounts.begin(),
+    std::ranges::transform(GetBlendAmounts(m_Job, m_Params), amounts.begin(),
                            [](double amount) { return static_cast<float>(amount); });
     RunKernel(kernel, filtered, blue, m_Stage.Create(kernel, "clMemStage2B_sig", kLevelSteps, sizeof kLevelSteps),
               m_Stage.Create(kernel, "clMemStage2B_pnts", amounts.data(), sizeof amounts),
               static_cast<int32_t>(amounts.size()), radius, m_Noise, precision, Filter::kMostBoost, Filter::kBoostPower,
-              Filter::kMostDifference, m_Params.m_fSatThreshold);
+              Filter::kMostDifference, m_Job.GetSaturationLevel());
     return filtered;
 }
 
@@ -133,7 +137,7 @@ GPUBuffer Stage2B::CreateResized(const char* kernel, const char* name, const FPi
                                  bool antiAlias) const {
     constexpr unsigned int kTaps = 2;
     const char* const shortage = "Zt7Stage2B: Insufficient memory supplied\n";
-    MEM_INFO memory(m_Params.m_pScratch, m_Params.m_uiScratchSize);
+    MEM_INFO memory = m_Params.m_Scratch;
     Scratch scratch(memory);
     FPixmapTemplate<Pixel> resized = scratch.CarveMap<Pixel>(m_szImage.GetCols(), m_szImage.GetRows(), shortage);
     const uint64_t tables =
@@ -145,10 +149,10 @@ GPUBuffer Stage2B::CreateResized(const char* kernel, const char* name, const FPi
 
 }  // namespace
 
-GPUStage2BResult Zt7Stage2BMainOpenCL(OpenCLApp& app, GPUBuffer stage1, GPUBuffer stage2,
+GPUStage2BResult Zt7Stage2BMainOpenCL(OpenCLApp& app, const DevelopJob& job, GPUBuffer stage1, GPUBuffer stage2,
                                       const FPixmapTemplate<FPixelClassFlt32RGB>& preprocessed,
                                       const FPixmapTemplate<FPixelClassFlt32Mono>& blue,
-                                      const Zt7Stage2BProcParams& params, const FrameStatistics* frames) {
-    return Stage2B(app, params, frames, FSize(blue.GetCols(), blue.GetRows()))
+                                      const Zt7Stage2BProcParams& params) {
+    return Stage2B(app, job, params, FSize(blue.GetCols(), blue.GetRows()))
         .Run(std::move(stage1), std::move(stage2), preprocessed, blue);
 }

@@ -30,10 +30,10 @@ struct GPUStage2BResult {
 };
 
 // Joins the colours to the blue plane, whose size the result has. `preprocessed` is what stage 1 started from.
-GPUStage2BResult Zt7Stage2BMainOpenCL(OpenCLApp& app, GPUBuffer stage1, GPUBuffer stage2,
+GPUStage2BResult Zt7Stage2BMainOpenCL(OpenCLApp& app, const DevelopJob& job, GPUBuffer stage1, GPUBuffer stage2,
                                       const FPixmapTemplate<FPixelClassFlt32RGB>& preprocessed,
                                       const FPixmapTemplate<FPixelClassFlt32Mono>& blue,
-                                      const Zt7Stage2BProcParams& params, const FrameStatistics* frames);
+                                      const Zt7Stage2BProcParams& params);
 
 // Local contrast, sharpening and grain, then the cut to the output's size, place and orientation. `size` is that of
 // the picture on the device.

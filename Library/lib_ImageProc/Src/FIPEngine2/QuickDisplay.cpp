@@ -93,11 +93,9 @@ private:
     }
 
     Image Cut(const Colors& linear) {
-        const RequestSettings& settings = m_Job.m_Settings;
         const Image image = Carve<FPixelClass48RGB>(SizeOf(m_Geometry.m_rcTrim));
-        Zt7Stage2BMainQuickDis(image, PartOf(linear, m_Geometry.m_rcTrim), m_Job.GetSaturationLevel(),
-                               settings.m_bComposed);
-        if (settings.m_bBnW) XDoColorMixing(image, m_Job.m_Values.m_cfMix);
+        Zt7Stage2BMainQuickDis(image, PartOf(linear, m_Geometry.m_rcTrim), m_Job);
+        if (m_Job.m_Settings.m_bBnW) XDoColorMixing(image, m_Job.m_Values.m_cfMix);
         return image;
     }
 

@@ -2,7 +2,6 @@
 
 #include "Library/lib_ImageProc/Src/FIPERequest.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/Stage1Settings.h"
-#include "Library/lib_PixelProc2/Src/Zt7Stage2BProcess/Stage2BSettings.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage2Process/Stage2Settings.h"
 
 // What the settings of a request mean to each stage, on the processor and on the GPU; each stands with its stage.
@@ -10,5 +9,3 @@
 
 Zt7Stage1ProcParams Stage1RecordOf(const FIPERequest& request);
 Zt7Stage2ProcParams Stage2RecordOf(const FIPERequest& request);
-// The GPU's filter counts the strength of noise reduction in another way.
-Zt7Stage2BProcParams Stage2BRecordOf(const FIPERequest& request, bool onGPU);

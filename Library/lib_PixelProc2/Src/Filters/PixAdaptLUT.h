@@ -7,7 +7,7 @@
 #include "Library/lib_PixelProc2/Src/Color/FColor.h"
 #include "Library/lib_PixelProc2/Src/Work/Lanes.h"
 #include "Library/lib_PixelProc2/Src/Work/Rounding.h"
-#include "Library/lib_PixelProc2/Src/Zt7Stage2BProcess/Stage2BSettings.h"
+#include "Library/lib_Strings/Src/FUnicodeStr.h"
 
 // A curve through a few control points, tabulated once and then read per pixel at the nearest entry.
 class PixAdaptLUT {
@@ -32,6 +32,3 @@ private:
 
 // Where curves by brightness have their points.
 constexpr int32_t kLevelSteps[15] = {0, 2, 4, 8, 16, 32, 64, 128, 256, 512, 1024, 2048, 4096, 8192, 16384};
-
-// The strength of luma noise reduction by brightness: 15 values for these steps.
-void Initialize_ptsBlendNRLUT(double* values, float strength, const Zt7Stage2BProcParams& params);

@@ -1,27 +1,49 @@
 #include "Library/lib_PixelProc2/Src/Zt7Stage2BProcess/BlueDenoising.h"
 
 #include <algorithm>
-#include <cmath>
 #include <new>
 
-BlendAmounts GetBlendAmounts(const Zt7Stage2BProcParams& params, bool composed) {
-    BlendAmounts amounts;
-    if (params.m_fISOGain < 1 || params.m_uiISOReduction > 1 || params.m_bComposed) {
+#include "Library/lib_PixelProc2/Src/Parameters/SliderSteps.h"
+
+BlendAmounts GetBlendAmounts(const DevelopJob& job, const Zt7Stage2BProcParams& params) {
+    if (job.m_Capture.m_fISOGain < 1 || job.m_Geometry.m_uiISOReduction > 1 || job.m_Settings.m_bComposed) {
+        BlendAmounts amounts;
         amounts.fill(params.m_fLumaNRstrength);
         return amounts;
     }
-    if (composed) return {0.05, 0.05, 0.05, 0.05, 0.05, 0.05, 0.05, 0.07, 0.1, 0.2, 0.4, 0.8, 1, 1, 1};
+    if (params.m_bComposedNoise) return {0.05, 0.05, 0.05, 0.05, 0.05, 0.05, 0.05, 0.07, 0.1, 0.2, 0.4, 0.8, 1, 1, 1};
     static constexpr float kStrengths[] = {0.5f, 0.8f, 1, 1.15f, 1.4f};
-    float strength = kStrengths[std::clamp(static_cast<int>(std::round(params.m_fLumaIndex)), 0, 4)];
-    if (params.m_bReducedRes) strength /= 2 - params.m_fReduction;
-    Initialize_ptsBlendNRLUT(amounts.data(), strength, params);
-    return amounts;
+    float strength = kStrengths[NoiseStep(job.m_Values.m_dLuma)];
+    if (job.m_Settings.m_bReducedImageProc) strength /= 2 - params.m_fReduction;
+    return Initialize_ptsBlendNRLUT(job, strength);
 }
 
-BlendNR::BlendNR(const Zt7Stage2BProcParams& params, bool composed)
-    : m_fLevelScale(16384 / params.m_fSatThreshold),
-      m_Amounts(GetBlendAmounts(params, composed).data(), kLevelSteps, static_cast<int32_t>(std::size(kLevelSteps)),
-                16384) {
+BlendAmounts Initialize_ptsBlendNRLUT(const DevelopJob& job, float strength) {
+    // Three steps of the strength, for dark, middle and bright pixels.
+    auto steps = [strength](double dark, size_t middleFrom, double middle, size_t brightFrom, double bright) {
+        BlendAmounts amounts;
+        for (size_t i = 0; i < amounts.size(); ++i) {
+            const double part = i < middleFrom ? dark : i < brightFrom ? middle : bright;
+            amounts[i] = Limit(part * strength, static_cast<double>(0.1f), 1.0);
+        }
+        return amounts;
+    };
+    if (job.m_Settings.m_usColorModeName == "Portrait") return steps(0.7, 6, 0.6, 8, 0.5);
+    if (job.m_Settings.m_bBnW) return steps(0.6, 8, 0.5, 10, 0.4);
+
+    static constexpr BlendAmounts kLevels[] = {
+        {},
+        {0.33, 0.33, 0.33, 0.33, 0.33, 0.33, 0.33, 0.33, 0.34, 0.34, 0.36, 0.39, 0.43, 0.46, 0.46},
+        {0.5, 0.5, 0.5, 0.5, 0.5, 0.5, 0.5, 0.51, 0.52, 0.53, 0.56, 0.6, 0.66, 0.7, 0.7},
+        {0.62, 0.62, 0.62, 0.62, 0.62, 0.62, 0.62, 0.63, 0.64, 0.66, 0.69, 0.74, 0.82, 0.87, 0.87},
+        {0.72, 0.72, 0.72, 0.72, 0.72, 0.72, 0.72, 0.73, 0.74, 0.76, 0.8, 0.86, 0.94, 1.0, 1.0},
+    };
+    return kLevels[NoiseStep(job.m_Values.m_dLuma)];
+}
+
+BlendNR::BlendNR(const DevelopJob& job, const Zt7Stage2BProcParams& params)
+    : m_fLevelScale(16384 / job.GetSaturationLevel()),
+      m_Amounts(GetBlendAmounts(job, params).data(), kLevelSteps, static_cast<int32_t>(std::size(kLevelSteps)), 16384) {
     if (!m_Amounts.IsAvailable()) throw std::bad_alloc();
 }
 

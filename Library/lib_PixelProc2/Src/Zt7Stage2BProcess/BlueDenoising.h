@@ -8,15 +8,18 @@
 #include "Library/lib_PixelProc2/Src/Work/DoThreadedPix.h"
 #include "Library/lib_PixelProc2/Src/Work/Lanes.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage2BProcess/BlueFilter.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage2BProcess/Stage2BSettings.h"
 
 // How much of the filtered blue plane is taken at each of kLevelSteps; the rest stays as it was. Compositions and
-// binned pictures have one amount for all brightnesses, unless a composition is treated like a single exposure.
+// binned pictures have one amount for all brightnesses.
 using BlendAmounts = std::array<double, std::size(kLevelSteps)>;
-BlendAmounts GetBlendAmounts(const Zt7Stage2BProcParams& params, bool composed);
+BlendAmounts GetBlendAmounts(const DevelopJob& job, const Zt7Stage2BProcParams& params);
+// Those of any other picture, by its colour mode and noise step.
+BlendAmounts Initialize_ptsBlendNRLUT(const DevelopJob& job, float strength);
 
 class BlendNR {
 public:
-    BlendNR(const Zt7Stage2BProcParams& params, bool composed);
+    BlendNR(const DevelopJob& job, const Zt7Stage2BProcParams& params);
     Float8 Blend(Float8 own, Float8 filtered) const;
 
 private:

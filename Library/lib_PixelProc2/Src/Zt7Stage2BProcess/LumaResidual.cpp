@@ -86,18 +86,19 @@ void DampSharpL(const FPixelClass8Mono* saturation, float highlightBlend, int co
         sharpL[x] = static_cast<int16_t>(sharpL[x] * (1 + static_cast<double>(saturation[x] * -0.0039f * weight)));
 }
 
-float GetResidualStrength(const Zt7Stage2BProcParams& params, bool composed) {
-    const float iso = params.m_fISOGain;
-    const bool binned = params.m_uiISOReduction >= 2, portrait = params.m_usColorMode == "Portrait";
+float GetResidualStrength(const DevelopJob& job, const Zt7Stage2BProcParams& params) {
+    const float iso = job.m_Capture.m_fISOGain;
+    const bool composed = params.HasComposedNoise(job), binned = job.m_Geometry.m_uiISOReduction >= 2;
+    const bool portrait = job.m_Settings.m_usColorModeName == "Portrait", color = !job.m_Settings.m_bBnW;
     const float mostWhereBinned = std::max(1.2f, ((iso - 1) / -15 + 1) * 0.6f + 1.2f);
     float most = std::max(1.1f, ((iso - 1) * -0.125f + 1) * 0.3f + 1.1f);
     double slider = params.m_fResidualSlider;
-    const bool strongAtHighISO = iso >= 8 && params.m_fResidualSlider > 1.3f && !binned && !params.m_bBnW;
+    const bool strongAtHighISO = iso >= 8 && params.m_fResidualSlider > 1.3f && !binned && color;
     if (!composed && (portrait || strongAtHighISO)) slider /= 1.140175461769104;
     if (composed || binned) {
         most = mostWhereBinned;
         if (portrait) slider *= 0.5;
-    } else if (iso > 16 && !params.m_bBnW) {
+    } else if (iso > 16 && color) {
         most = 1;
     }
     return static_cast<float>((most - 1) * slider + 1);

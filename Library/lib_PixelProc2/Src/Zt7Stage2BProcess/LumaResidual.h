@@ -62,5 +62,5 @@ struct SharpL {
 // ... which there is less of where the sensor was saturated, ...
 void DampSharpL(const FPixelClass8Mono* saturation, float highlightBlend, int cols, FPixelClass16SMono* sharpL);
 // ... and is multiplied into the colours. A strength of 1 gives them the plane's brightness, more exaggerates it.
-float GetResidualStrength(const Zt7Stage2BProcParams& params, bool composed);
+float GetResidualStrength(const DevelopJob& job, const Zt7Stage2BProcParams& params);
 void ApplyResidual(const ResidualRow& row, int cols, float strength, FPixelClass48RGB* output);

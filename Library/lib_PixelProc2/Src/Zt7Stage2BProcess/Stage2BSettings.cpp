@@ -4,6 +4,8 @@
 #include <cmath>
 #include <iterator>
 
+#include "Library/lib_PixelProc2/Src/Parameters/SliderSteps.h"
+
 namespace {
 
 // The strengths of stage 2B for each noise step.
@@ -27,55 +29,74 @@ float LumaNRStrength(int level, float isoGain) {
     return kStrengths[level - 1][std::ranges::find(kGains, isoGain) - kGains];
 }
 
-void SetParameterStage2B(Zt7Stage2BProcParams& params, int level, const float* fullSizeScaling) {
+void SetParameterStage2B(const DevelopJob& job, Zt7Stage2BProcParams& params, const float* fullSizeScaling) {
     constexpr float kFactors[5] = {1, 1, 1.2f, 1.5f, 2};
-    level = std::clamp(level, 0, 4);
-    const bool low = params.m_eImageSize == IMAGE_SIZE_LOW, noisy = params.m_fISOGain >= 8;
-    params.m_fLumaNRstrength = LumaNRStrength(level, params.m_fISOGain);
+    const int level = NoiseStep(job.m_Values.m_dLuma);
+    const float isoGain = job.m_Capture.m_fISOGain;
+    const bool low = job.m_Settings.IsLow(), noisy = isoGain >= 8;
+    params.m_fLumaNRstrength = LumaNRStrength(level, isoGain);
     params.m_fNoiseScaling = (!low ? fullSizeScaling : noisy ? kHalfSizeScalingNoisy : kHalfSizeScaling)[level];
     params.m_fResidualPower = kResidualPower[level];
-    if (params.m_uiISOReduction > 1) {
+    if (job.m_Geometry.m_uiISOReduction > 1) {
         params.m_fResidualLevel = kResidualLevel[level];
         return;
     }
-    const float gain = low ? std::log(params.m_fISOGain) : std::log2(params.m_fISOGain);
+    const float gain = low ? std::log(isoGain) : std::log2(isoGain);
     params.m_fResidualLevel = (16 - 15 * gain * gain / 36) * kFactors[level];
     if (low) params.m_fResidualLevel /= 2;
-    if (!low && noisy && !params.m_bBnW) params.m_fResidualLevel *= 1.5f;
+    if (!low && noisy && !job.m_Settings.m_bBnW) params.m_fResidualLevel *= 1.5f;
 }
 
 }  // namespace
 
-void SetParameterStage2BCPU(Zt7Stage2BProcParams& params, int noiseStep) {
-    SetParameterStage2B(params, noiseStep, kFullSizeScaling);
+void SetParameterStage2BCPU(const DevelopJob& job, Zt7Stage2BProcParams& params) {
+    SetParameterStage2B(job, params, kFullSizeScaling);
 }
 
-void SetParameterStage2BGPU(Zt7Stage2BProcParams& params, int noiseStep) {
-    SetParameterStage2B(params, noiseStep, kFullSizeScalingGPU);
+void SetParameterStage2BGPU(const DevelopJob& job, Zt7Stage2BProcParams& params) {
+    SetParameterStage2B(job, params, kFullSizeScalingGPU);
 }
 
-void SetParameterStage2BMXDCPU(Zt7Stage2BProcParams& params, int noiseStep) {
+void SetParameterStage2BMXDCPU(const DevelopJob& job, Zt7Stage2BProcParams& params) {
     constexpr float kStrengths[5] = {0, 0.25f, 0.5f, 0.65f, 0.8f};
-    const int level = std::clamp(noiseStep, 0, 4);
+    const int level = NoiseStep(job.m_Values.m_dLuma);
     params.m_fLumaNRstrength = kStrengths[level];
     params.m_fResidualPower = kResidualPower[level];
     params.m_fNoiseScaling = kFullSizeScaling[level];
     params.m_fResidualLevel = kResidualLevel[level];
 }
 
-void SetParameterResidualSlider(Zt7Stage2BProcParams& params, int residualStep) {
+void SetParameterResidualSlider(const DevelopJob& job, Zt7Stage2BProcParams& params) {
     constexpr float kReduced[7] = {0, 0.1f, 0.3f, 0.5f, 0.9f, 1.8f, 2.8f};
     constexpr float kMonochrome[7] = {0, 0.1f, 0.2f, 0.3f, 1, 1.25f, 1.5f};
     constexpr float kColor[7] = {0, 0, 0, 0, 1, 1.25f, 1.5f};
     constexpr float kComposedColor[7] = {0, 0.05f, 0.05f, 0.1f, 1, 1.25f, 1.5f};
-    const int level = std::clamp(residualStep, 0, 6);
-    const bool portrait = params.m_usColorMode == "Portrait";
-    if (!params.m_bComposed && params.m_uiISOReduction > 1) {
+    const int level = ResidualStep(job.m_Values.m_dResidual);
+    const bool composed = job.m_Settings.m_bComposed, portrait = job.m_Settings.m_usColorModeName == "Portrait";
+    if (!composed && job.m_Geometry.m_uiISOReduction > 1) {
         params.m_fResidualSlider = kReduced[level];
-    } else if (params.m_bBnW) {
-        params.m_fResidualSlider = kMonochrome[level] * (portrait && !params.m_bComposed ? 0.8f : 1);
+    } else if (job.m_Settings.m_bBnW) {
+        params.m_fResidualSlider = kMonochrome[level] * (portrait && !composed ? 0.8f : 1);
     } else {
         params.m_fResidualSlider =
-            (params.m_bComposed ? kComposedColor : kColor)[level] * (portrait || params.m_fISOGain > 8 ? 0.75f : 1);
+            (composed ? kComposedColor : kColor)[level] * (portrait || job.m_Capture.m_fISOGain > 8 ? 0.75f : 1);
     }
+}
+
+Zt7Stage2BProcParams Stage2BParamsOf(const DevelopJob& job, bool onGPU) {
+    Zt7Stage2BProcParams params;
+    const WorkGeometry& geometry = job.m_Geometry;
+    auto scale = [](int reduced, int whole) { return static_cast<float>(static_cast<double>(reduced) / whole); };
+    params.m_fReduction = std::min(scale(geometry.m_rcReducedKeep.GetRows(), geometry.m_szWork.GetRows()),
+                                   scale(geometry.m_rcReducedKeep.GetCols(), geometry.m_szWork.GetCols())) /
+                          2;
+    SetParameterResidualSlider(job, params);
+    if (job.m_Settings.m_bComposed) {
+        SetParameterStage2BMXDCPU(job, params);
+    } else if (onGPU) {
+        SetParameterStage2BGPU(job, params);
+    } else {
+        SetParameterStage2BCPU(job, params);
+    }
+    return params;
 }

@@ -1,38 +1,31 @@
 #pragma once
 
 #include "Library/lib_PixelProc2/Src/Parameters/DevelopJob.h"
+#include "Library/lib_PixelProc2/Src/Work/MemInfo.h"
 
-// Luma noise reduction, residual and sharp luma.
+// Luma noise reduction, residual and sharp luma: what the stage makes of a job, and what it is lent.
 struct Zt7Stage2BProcParams {
-    unsigned char* m_pScratch = nullptr;
-    uint64_t m_uiScratchSize = 0;
-    unsigned char* m_pSatMapUp = nullptr;  // room for the saturation map at full resolution, or null
-    uint64_t m_uiSatMapUpSize = 0;
-    bool m_bLoupe = false;
-    bool m_bReducedRes = false;
-    float m_fISOGain = 1;
+    float m_fLumaNRstrength = 0;  // where it doesn't go by brightness
     float m_fNoiseScaling = 0;
-    float m_fLumaNRstrength = 0;
-    EImageSize m_eImageSize = IMAGE_SIZE_HI;
-    const std::atomic<bool>* m_pCancel = nullptr;
-    float m_fResidualPower = 0;
-    FUnicodeStr m_usColorMode;
-    float m_fLumaIndex = 0;  // luma slider step
-    float m_fReduction = 0;
-    const FPixmapTemplate<FPixelClass8Mono>* m_pSatMapSrc = nullptr;
-    float m_fHighlightBlend = 0;
-    FRect m_rcArea;
-    float m_fResidualSlider = 0;
+    float m_fResidualPower = 0;  // only for the log
     float m_fResidualLevel = 0;
-    bool m_bComposed = false;
-    uint32_t m_uiISOReduction = 1;
-    float m_fSatThreshold = 0;
-    bool m_bAdaptiveResidual = false;
-    bool m_bBnW = false;
+    float m_fResidualSlider = 0;
+    float m_fReduction = 0;  // half of a preview's scale
+    // On the processor: a single exposure has the noise of a composition, whose frames are unknown.
+    bool m_bComposedNoise = false;
+
+    MEM_INFO m_Scratch;
+    MEM_INFO m_SatMapUp;  // room for the saturation map at full resolution
+    const FPixmapTemplate<FPixelClass8Mono>* m_pSatMapSrc = nullptr;
+
+    bool HasComposedNoise(const DevelopJob& job) const { return job.m_Settings.m_bComposed || m_bComposedNoise; }
 };
 
-// Strengths of stage 2B, from what the record holds already: image size, colour mode, ISO gain, reduction and flags.
-void SetParameterStage2BCPU(Zt7Stage2BProcParams& params, int noiseStep);
-void SetParameterStage2BGPU(Zt7Stage2BProcParams& params, int noiseStep);
-void SetParameterStage2BMXDCPU(Zt7Stage2BProcParams& params, int noiseStep);  // composed pictures
-void SetParameterResidualSlider(Zt7Stage2BProcParams& params, int residualStep);
+// All strengths; memory and map are for the caller to add. The GPU's filter counts the noise in another way.
+Zt7Stage2BProcParams Stage2BParamsOf(const DevelopJob& job, bool onGPU);
+
+// The steps of it: one of the first three, and the strength of the residual.
+void SetParameterStage2BCPU(const DevelopJob& job, Zt7Stage2BProcParams& params);
+void SetParameterStage2BGPU(const DevelopJob& job, Zt7Stage2BProcParams& params);
+void SetParameterStage2BMXDCPU(const DevelopJob& job, Zt7Stage2BProcParams& params);  // composed pictures
+void SetParameterResidualSlider(const DevelopJob& job, Zt7Stage2BProcParams& params);

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "Library/lib_PixelProc2/Src/MXDCompose/FrameNoise.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage2BProcess/Stage2BSettings.h"
 
 // Stage 2B joins the colours to the fine detail of the blue plane, which has twice their resolution: it cleans the
@@ -19,12 +18,8 @@ struct Stage2BImages {
 
 // Throws std::bad_alloc, with nothing written, when the scratch memory is short: 10 bytes a pixel of the blue plane and
 // tables for resampling. When the request is cancelled, the output is unfinished.
-void Zt7Stage2BMain(const Stage2BImages& images, const Zt7Stage2BProcParams& params);
-// For a composition of several frames. Unless the parameters say so as well, it is treated like a single exposure with
-// the noise of a composition.
-void Zt7Stage2BMain(const Stage2BImages& images, const Zt7Stage2BProcParams& params, const FrameStatistics& frames);
+void Zt7Stage2BMain(const Stage2BImages& images, const DevelopJob& job, const Zt7Stage2BProcParams& params);
 
-// For the quick display: only converts the colours. Those of a composition are brightened in the dark, where
-// `saturationLevel` stays what it is.
+// For the quick display: only converts the colours.
 void Zt7Stage2BMainQuickDis(const FPixmapTemplate<FPixelClass48RGB>& output,
-                            const FPixmapTemplate<FPixelClassFlt32RGB>& source, float saturationLevel, bool multiFrame);
+                            const FPixmapTemplate<FPixelClassFlt32RGB>& source, const DevelopJob& job);

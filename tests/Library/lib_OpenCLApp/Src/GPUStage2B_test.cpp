@@ -29,24 +29,25 @@ struct Scene {
 class GPUStage2B : public testing::Test {
 protected:
     GPUStage2B() {
-        params.m_pScratch = scratch.data();
-        params.m_uiScratchSize = scratch.size();
-        params.m_pSatMapUp = satMapUp.data();
-        params.m_uiSatMapUpSize = satMapUp.size();
-        params.m_eImageSize = IMAGE_SIZE_MED;
-        params.m_usColorMode = "Standard";
-        params.m_fISOGain = 2;
-        params.m_fLumaIndex = 2;
+        job.m_pProfile = &kPellionProfile;
+        job.m_Settings.m_uiCameraType = 23;
+        job.m_Settings.m_eImageSize = IMAGE_SIZE_MED;
+        job.m_Capture.m_fISOGain = 2;
+        job.m_Values.m_dLuma = 0.5;
+        job.m_Values.m_dHighB = 0.5;
+        job.m_Frames = series.Get();
         params.m_fLumaNRstrength = 0.7f;
         params.m_fNoiseScaling = 1.2f;
         params.m_fResidualLevel = 3;
         params.m_fResidualSlider = 1.25f;
-        params.m_fHighlightBlend = 0.5f;
-        params.m_fSatThreshold = 9000;
+        params.m_Scratch = {scratch.data(), scratch.size()};
+        params.m_SatMapUp = {satMapUp.data(), satMapUp.size()};
     }
 
     std::vector<unsigned char> scratch = std::vector<unsigned char>(kCols * kRows * 10 + 50000);
     std::vector<unsigned char> satMapUp = std::vector<unsigned char>(kCols * kRows);
+    const FrameSeries series;
+    DevelopJob job;
     Zt7Stage2BProcParams params;
 };
 
@@ -61,47 +62,40 @@ int CountApart(const Picture<Pixel>& a, const Picture<Pixel>& b) {
 }
 
 TEST_F(GPUStage2B, MakesThePictureOfTheProcessor) {
-    using Params = Zt7Stage2BProcParams;
+    using Job = DevelopJob;
     struct {
         const char* what;
-        void (*change)(Params&);
-        bool composed = false;
+        void (*change)(Job&);
     } const cases[] = {
-        {"colours of half the plane's size", [](Params&) {}},
-        {"second sensor", [](Params& p) { p.m_bAdaptiveResidual = true, p.m_fSatThreshold = 13000; }},
-        {"portrait, high ISO", [](Params& p) { p.m_usColorMode = "Portrait", p.m_fISOGain = 10; }},
-        {"preview", [](Params& p) { p.m_bReducedRes = true; }},
-        {"binned", [](Params& p) { p.m_eImageSize = IMAGE_SIZE_LOW, p.m_uiISOReduction = 2; }},
-        {"composed", [](Params&) {}, true},
-        {"composed preview", [](Params& p) { p.m_bReducedRes = true; }, true},
+        {"colours of half the plane's size", [](Job&) {}},
+        {"second sensor", [](Job& j) { j.m_pProfile = &kCorvelProfile; }},
+        {"older camera", [](Job& j) { j.m_Settings.m_uiCameraType = 22; }},
+        {"portrait, high ISO",
+         [](Job& j) { j.m_Settings.m_usColorModeName = "Portrait", j.m_Capture.m_fISOGain = 10; }},
+        {"preview", [](Job& j) { j.m_Settings.m_bReducedImageProc = true; }},
+        {"binned", [](Job& j) { j.m_Settings.m_eImageSize = IMAGE_SIZE_LOW, j.m_Geometry.m_uiISOReduction = 2; }},
+        {"composed", [](Job& j) { j.m_Settings.m_bComposed = true; }},
+        {"composed preview", [](Job& j) { j.m_Settings.m_bComposed = j.m_Settings.m_bReducedImageProc = true; }},
     };
     OpenCLApp& app = TestGPU();
-    const FrameSeries series;
     for (const auto& c : cases) {
-        Params p = params;
-        c.change(p);
-        p.m_bComposed = c.composed;
-        const int step = p.m_bReducedRes || p.m_eImageSize == IMAGE_SIZE_LOW ? 1 : 2, cols = kCols / step,
-                  rows = kRows / step;
+        Job changed = job;
+        c.change(changed);
+        const int step = changed.m_Settings.m_bReducedImageProc || changed.m_Settings.IsLow() ? 1 : 2,
+                  cols = kCols / step, rows = kRows / step;
         const auto blue = Paint<FPixelClassFlt32Mono>(kCols, kRows, Scene{1});
         const auto preprocessed = Paint<FPixelClassFlt32RGB>(cols, rows, Scene{step});
         const auto stage1 = Paint<FPixelClassFlt32RGB>(cols, rows, Scene{step, Noise(-0.3, 0.3, 2)});
         const auto stage2 = Paint<FPixelClassFlt32RGB>(cols, rows, Scene{step, Noise(-0.2, 0.2, 3)});
         const auto saturation = Paint<FPixelClass8Mono>(cols, rows, Ramp(0, 250.0 / cols));
-        p.m_pSatMapSrc = &saturation;
+        params.m_pSatMapSrc = &saturation;
 
         const Picture<FPixelClass48RGB> expected(kCols, kRows), color(kCols, kRows);
         const Picture<FPixelClass16SMono> expectedSharpL(kCols, kRows), sharpL(kCols, kRows);
-        const Stage2BImages images = {expected, expectedSharpL, preprocessed, stage1, stage2, blue};
-        if (c.composed) {
-            Zt7Stage2BMain(images, p, series.Get());
-        } else {
-            Zt7Stage2BMain(images, p);
-        }
+        Zt7Stage2BMain({expected, expectedSharpL, preprocessed, stage1, stage2, blue}, changed, params);
         const GPUStage device(app, "PNK2B");
-        const GPUStage2BResult result =
-            Zt7Stage2BMainOpenCL(app, device.Create("", "", stage1), device.Create("", "", stage2), preprocessed, blue,
-                                 p, c.composed ? &series.Get() : nullptr);
+        const GPUStage2BResult result = Zt7Stage2BMainOpenCL(app, changed, device.Create("", "", stage1),
+                                                             device.Create("", "", stage2), preprocessed, blue, params);
         device.Download(result.color, color);
         device.Download(result.sharpL, sharpL);
         EXPECT_LE(CountApart(color, expected), 40) << c.what;  // a thousandth
@@ -112,8 +106,8 @@ TEST_F(GPUStage2B, MakesThePictureOfTheProcessor) {
 TEST_F(GPUStage2B, ShortMemoryIsAFailureAndLeavesNothingOnTheDevice) {
     const Picture<FPixelClassFlt32RGB> colors(kCols / 2, kRows / 2);
     const Picture<FPixelClassFlt32Mono> blue(kCols, kRows);
-    params.m_uiScratchSize = kCols * kRows * 6;  // the tables for enlarging don't fit
-    EXPECT_THROW(Zt7Stage2BMainOpenCL(TestGPU(), {}, {}, colors, blue, params, nullptr), FExceptionLentMemory);
+    params.m_Scratch.m_ullFree = kCols * kRows * 6;  // the tables for enlarging don't fit
+    EXPECT_THROW(Zt7Stage2BMainOpenCL(TestGPU(), job, {}, {}, colors, blue, params), FExceptionLentMemory);
     EXPECT_EQ(PretendGPU().buffers, 0);
 }
 

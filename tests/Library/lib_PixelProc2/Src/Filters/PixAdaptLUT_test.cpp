@@ -2,7 +2,6 @@
 
 #include <gmock/gmock.h>
 
-#include <array>
 #include <fstream>
 #include <limits>
 
@@ -42,35 +41,4 @@ TEST(PixAdaptLUT, DumpsItsEntries) {
     float entries[5] = {};
     std::ifstream(path, std::ios::binary).read(reinterpret_cast<char*>(entries), sizeof entries);
     EXPECT_THAT(entries, testing::ElementsAre(1, 1.5, 2, 3, 0));
-}
-
-TEST(PixAdaptLUT, BlendStrengthFollowsStyleThenMonochromeThenLevel) {
-    struct {
-        const char* style;
-        bool monochrome;
-        float strength, level;
-        double first, sixth, ninth, last;
-    } const cases[] = {
-        {"Portrait", true, 1, 2, 0.7, 0.7, 0.5, 0.5},
-        {"Portrait", false, 0.1f, 2, 0.1f, 0.1f, 0.1f, 0.1f},
-        {"Portrait", false, 3, 2, 1, 1, 1, 1},
-        {"portrait", true, 1, 2, 0.6, 0.6, 0.5, 0.4},
-        {"", false, 1, 0, 0, 0, 0, 0},
-        {"", false, 1, 1.4f, 0.33, 0.33, 0.34, 0.46},
-        {"", false, 1, 1.5f, 0.5, 0.5, 0.52, 0.7},
-        {"", false, 1, 3, 0.62, 0.62, 0.64, 0.87},
-        {"", false, 1, 5, 0.72, 0.72, 0.74, 1},
-        {"", false, 1, -2, 0.72, 0.72, 0.74, 1},
-    };
-    for (const auto& c : cases) {
-        Zt7Stage2BProcParams params;
-        params.m_usColorMode = c.style;
-        params.m_bBnW = c.monochrome;
-        params.m_fLumaIndex = c.level;
-        double values[15];
-        Initialize_ptsBlendNRLUT(values, c.strength, params);
-        EXPECT_THAT((std::array{values[0], values[5], values[8], values[14]}),
-                    testing::ElementsAre(c.first, c.sixth, c.ninth, c.last))
-            << c.style << " " << c.level;
-    }
 }

@@ -1,6 +1,6 @@
 #include "Library/lib_PixelProc2/Src/Zt7Stage2BProcess/BlueDenoising.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <limits>
 #include <numeric>
@@ -16,11 +16,12 @@ namespace {
 
 // Settings that take the filter's result as it is.
 BlendNR AllOfIt() {
+    DevelopJob job;
+    job.m_pProfile = &kCorvelProfile;
+    job.m_Geometry.m_uiISOReduction = 2;
     Zt7Stage2BProcParams params;
-    params.m_uiISOReduction = 2;
     params.m_fLumaNRstrength = 1;
-    params.m_fSatThreshold = 9000;
-    return BlendNR(params, false);
+    return BlendNR(job, params);
 }
 
 Picture<FPixelClassFlt32Mono> Clean(const Picture<FPixelClassFlt32Mono>& plane, const BlueFilter& filter) {
@@ -103,27 +104,61 @@ TEST(BlueDenoising, KnowsTheNoiseOfACompositionFromItsFrames) {
 }
 
 TEST(BlendNR, TakesMoreOfTheFilteredPlaneWhereTheSettingsSaySo) {
+    DevelopJob job;
+    job.m_pProfile = &kCorvelProfile;
+    job.m_Capture.m_fISOGain = 1;
+    job.m_Values.m_dLuma = 0.25;
     Zt7Stage2BProcParams params;
-    params.m_fSatThreshold = 16384;
     params.m_fLumaNRstrength = 0.25f;
-    params.m_fISOGain = 1;
-    params.m_fLumaIndex = 1;
-    auto blend = [&](float filtered, bool composed) {
-        return BlendNR(params, composed).Blend(AllFloat8(0), AllFloat8(filtered))[3] / filtered;
+    auto blend = [&](float level) {  // of 16384, which stands for a saturated sample
+        const float filtered = level * job.GetSaturationLevel() / 16384;
+        return BlendNR(job, params).Blend(AllFloat8(0), AllFloat8(filtered))[3] / filtered;
     };
-    EXPECT_NEAR(blend(100, false), 0.33, 1e-6);
-    EXPECT_NEAR(blend(8192, false), 0.46, 1e-6);
-    EXPECT_NEAR(blend(64, true), 0.05, 1e-6);
-    EXPECT_NEAR(blend(1024, true), 0.4, 1e-6);
-    params.m_bComposed = true;
-    EXPECT_NEAR(blend(1024, true), 0.25, 1e-6);
-    params.m_bComposed = false;
-    params.m_fISOGain = 0.8f;
-    EXPECT_NEAR(blend(100, false), 0.25, 1e-6);
-    params.m_fISOGain = 1;
-    params.m_usColorMode = "Portrait";
-    EXPECT_NEAR(blend(8192, false), 0.4, 1e-6);
-    params.m_bReducedRes = true;
+    EXPECT_NEAR(blend(100), 0.33, 1e-6);
+    EXPECT_NEAR(blend(8192), 0.46, 1e-6);
+    params.m_bComposedNoise = true;
+    EXPECT_NEAR(blend(64), 0.05, 1e-6);
+    EXPECT_NEAR(blend(1024), 0.4, 1e-6);
+    params.m_bComposedNoise = false;
+    job.m_Settings.m_bComposed = true;
+    EXPECT_NEAR(blend(1024), 0.25, 1e-6);
+    job.m_Settings.m_bComposed = false;
+    job.m_Capture.m_fISOGain = 0.8f;
+    EXPECT_NEAR(blend(100), 0.25, 1e-6);
+    job.m_Capture.m_fISOGain = 1;
+    job.m_Settings.m_usColorModeName = "Portrait";
+    EXPECT_NEAR(blend(8192), 0.4, 1e-6);
+    job.m_Settings.m_bReducedImageProc = true;
     params.m_fReduction = 0.4f;
-    EXPECT_NEAR(blend(8192, false), 0.25, 1e-6);
+    EXPECT_NEAR(blend(8192), 0.25, 1e-6);
+}
+
+TEST(BlendNR, StrengthFollowsStyleThenMonochromeThenLevel) {
+    struct {
+        const char* style;
+        bool monochrome;
+        float strength;
+        double luma;
+        double first, sixth, ninth, last;
+    } const cases[] = {
+        {"Portrait", true, 1, 0.5, 0.7, 0.7, 0.5, 0.5},
+        {"Portrait", false, 0.1f, 0.5, 0.1f, 0.1f, 0.1f, 0.1f},
+        {"Portrait", false, 3, 0.5, 1, 1, 1, 1},
+        {"portrait", true, 1, 0.5, 0.6, 0.6, 0.5, 0.4},
+        {"", false, 1, 0, 0, 0, 0, 0},
+        {"", false, 1, 0.49, 0.33, 0.33, 0.34, 0.46},
+        {"", false, 1, 0.5, 0.5, 0.5, 0.52, 0.7},
+        {"", false, 1, 0.75, 0.62, 0.62, 0.64, 0.87},
+        {"", false, 1, 1, 0.72, 0.72, 0.74, 1},
+    };
+    for (const auto& c : cases) {
+        DevelopJob job;
+        job.m_Settings.m_usColorModeName = c.style;
+        job.m_Settings.m_bBnW = c.monochrome;
+        job.m_Values.m_dLuma = c.luma;
+        const BlendAmounts amounts = Initialize_ptsBlendNRLUT(job, c.strength);
+        EXPECT_THAT((std::array{amounts[0], amounts[5], amounts[8], amounts[14]}),
+                    testing::ElementsAre(c.first, c.sixth, c.ninth, c.last))
+            << c.style << " " << c.luma;
+    }
 }

@@ -4,10 +4,10 @@
 
 #include <algorithm>
 #include <cstring>
-#include <limits>
 #include <new>
 #include <vector>
 
+#include "tests/kit/FrameSeries.h"
 #include "tests/kit/Pictures.h"
 
 namespace {
@@ -18,21 +18,19 @@ using ColorImage = FPixmapTemplate<FPixelClassFlt32RGB>;
 class Stage2B : public testing::Test {
 protected:
     Stage2B() {
-        params.m_pScratch = scratch.data();
-        params.m_uiScratchSize = scratch.size();
-        params.m_pSatMapUp = satMapUp.data();
-        params.m_uiSatMapUpSize = satMapUp.size();
-        params.m_pSatMapSrc = &saturation;
-        params.m_eImageSize = IMAGE_SIZE_HI;
-        params.m_usColorMode = "Standard";
-        params.m_fLumaIndex = 2;
+        job.m_pProfile = &kPellionProfile;
+        job.m_Settings.m_uiCameraType = 23;
+        job.m_Capture.m_fISOGain = 1;
+        job.m_Values.m_dLuma = 0.5;
+        job.m_pCancel = &cancel;
         params.m_fNoiseScaling = 0.1f;
         params.m_fResidualLevel = 1;
-        params.m_fSatThreshold = 9000;
-        params.m_pCancel = &cancel;
+        params.m_Scratch = {scratch.data(), scratch.size()};
+        params.m_SatMapUp = {satMapUp.data(), satMapUp.size()};
+        params.m_pSatMapSrc = &saturation;
     }
 
-    void Run() { Zt7Stage2BMain({output, sharpL, colors, colors, colors, blue}, params); }
+    void Run() { Zt7Stage2BMain({output, sharpL, colors, colors, colors, blue}, job, params); }
     // The output's pixels and its detail.
     std::vector<int> Result() const {
         std::vector<int> all;
@@ -44,6 +42,7 @@ protected:
     std::vector<unsigned char> scratch = std::vector<unsigned char>(kCols * kRows * 10 + 20000);
     std::vector<unsigned char> satMapUp = std::vector<unsigned char>(kCols * kRows);
     std::atomic<bool> cancel = false;
+    DevelopJob job;
     Zt7Stage2BProcParams params;
     Picture<FPixelClass8Mono> saturation{kHalfCols, kHalfRows};
     Picture<FPixelClassFlt32RGB> colors = Paint<FPixelClassFlt32RGB>(kHalfCols, kHalfRows, Ramp{500, 9, 4, 100});
@@ -83,15 +82,15 @@ TEST_F(Stage2B, OnlyReadsItsInputsEvenInsideItsOutput) {
     const ColorImage stage1(preprocessed.GetBuffer() + colors.Count(), kHalfCols, kHalfRows);
     std::copy(colors.begin(), colors.end(), preprocessed.GetBuffer());
     std::copy(colors.begin(), colors.end(), stage1.GetBuffer());
-    Zt7Stage2BMain({output, sharpL, preprocessed, stage1, colors, blue}, params);
+    Zt7Stage2BMain({output, sharpL, preprocessed, stage1, colors, blue}, job, params);
     EXPECT_EQ(Result(), apart);
 }
 
 TEST_F(Stage2B, ShortMemoryIsAFailureAndWritesNothing) {
     const std::vector<int> untouched = Result();
-    params.m_uiScratchSize = kCols * kRows * 10;
+    params.m_Scratch.m_ullFree = kCols * kRows * 10;
     EXPECT_THROW(Run(), std::bad_alloc);
-    params.m_pScratch = nullptr;
+    params.m_Scratch = {};
     EXPECT_THROW(Run(), std::bad_alloc);
     cancel = true;
     Run();
@@ -111,7 +110,7 @@ TEST_F(Stage2B, DetailFadesInSaturatedPlacesIfThereIsRoomForTheirMap) {
                                 : full[at(x)].v)
             << x;
     }
-    params.m_uiSatMapUpSize--;
+    params.m_SatMapUp.m_ullFree--;
     Run();
     EXPECT_EQ(std::memcmp(full.data(), sharpL.GetBuffer(), sharpL.GetBytes()), 0);
 }
@@ -121,12 +120,12 @@ TEST_F(Stage2B, PreviewsNeedNoEnlargement) {
     const auto same = Paint<FPixelClassFlt32RGB>(kCols, kRows, Flat{800});
     std::ranges::fill(blue, FPixelClassFlt32Mono{800});
     for (EImageSize size : {IMAGE_SIZE_LOW, IMAGE_SIZE_HI}) {
-        params.m_eImageSize = size;
-        params.m_bReducedRes = params.m_eImageSize == IMAGE_SIZE_HI;
+        job.m_Settings.m_eImageSize = size;
+        job.m_Settings.m_bReducedImageProc = size == IMAGE_SIZE_HI;
         // The colours of stage 1 lie in the output's memory and beyond.
         std::vector<FPixelClassFlt32RGB> memory(same.begin(), same.end());
         const FPixmapTemplate<FPixelClass48RGB> place(memory.data(), kCols, kRows);
-        Zt7Stage2BMain({place, sharpL, same, ColorImage(memory.data(), kCols, kRows), same, blue}, params);
+        Zt7Stage2BMain({place, sharpL, same, ColorImage(memory.data(), kCols, kRows), same, blue}, job, params);
         EXPECT_TRUE(std::all_of(place.GetBuffer(), place.GetBuffer() + kCols * kRows, [](const FPixelClass48RGB& p) {
             return p.r == 800 && p.g == 800 && p.b == 800;
         })) << size;
@@ -134,23 +133,27 @@ TEST_F(Stage2B, PreviewsNeedNoEnlargement) {
 }
 
 TEST_F(Stage2B, CompositionsAreBrightenedInTheDark) {
-    std::vector<float> ratios(FrameStatistics::kMostFrames, std::numeric_limits<float>::max());
-    std::vector<double> exact(FrameStatistics::kMostFrames), weights(65536, 1);
-    ratios[0] = 1, exact[0] = 1;
-    std::ranges::fill(colors, [] {
-        FPixelClassFlt32RGB p;
-        return p = 900;
-    }());
+    const FrameSeries series;
+    job.m_Frames = series.Get();
+    job.m_Settings.m_bComposed = true;
+    Paint(colors.begin(), kHalfCols, kHalfRows, Flat{900});
     std::ranges::fill(blue, FPixelClassFlt32Mono{900});
-    // Those that are treated like a single exposure are not.
-    for (auto [composed, level] : {std::pair{true, 3448}, {false, 900}}) {  // 9000 x 0.1 ^ (1 / 2.4)
-        params.m_bComposed = composed;
-        Zt7Stage2BMain({output, sharpL, colors, colors, colors, blue}, params,
-                       {ratios.data(), exact.data(), weights.data(), weights.data()});
-        EXPECT_EQ(FColorInt(*output.PixelAt(20, 20)), FColorInt(level));
-    }
+    Run();
+    EXPECT_EQ(FColorInt(*output.PixelAt(20, 20)), FColorInt(3448));  // 9000 x 0.1 ^ (1 / 2.4)
 
     Picture<FPixelClass48RGB> quick(kHalfCols, kHalfRows);
-    Zt7Stage2BMainQuickDis(quick, colors, 9000, true);
+    Zt7Stage2BMainQuickDis(quick, colors, job);
     EXPECT_EQ(FColorInt(*quick.PixelAt(3, 3)), FColorInt(3448));
+}
+
+TEST_F(Stage2B, ASingleExposureCanHaveTheNoiseOfAComposition) {
+    Paint(colors.begin(), kHalfCols, kHalfRows, Flat{900});
+    std::ranges::fill(blue, FPixelClassFlt32Mono{900});
+    *blue.PixelAt(20, 20) = {924};  // stands out by more than the noise of an exposure, by less than the other
+    Run();
+    EXPECT_EQ(FColorInt(*output.PixelAt(20, 20)), FColorInt(900));
+    params.m_bComposedNoise = true;
+    Run();
+    EXPECT_GT(output.PixelAt(20, 20)->b, 905);
+    EXPECT_EQ(FColorInt(*output.PixelAt(40, 40)), FColorInt(900));
 }
