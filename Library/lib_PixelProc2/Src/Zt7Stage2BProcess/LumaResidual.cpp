@@ -48,11 +48,11 @@ void ResidualRow::Set(int x, const Color8& c, Float8 ratio) {
     for (int i = 0; i < kPlanes; ++i) StoreFloat8((*this)[static_cast<Plane>(i)] + x, planes[i]);
 }
 
-SharpL::SharpL(float isoGain, float amount, bool severalFrames)
-    : threshold(severalFrames ? std::min(amount * isoGain, 320.0f) : std::min(amount, 40.0f) * isoGain),
-      most(severalFrames ? 6000 : 2000 / isoGain),
-      mostByLuma(severalFrames ? 0.35f : 0.2f),
-      scale(severalFrames ? 3 : 1) {}
+SharpL::SharpL(float isoGain, float amount, bool binned)
+    : threshold(binned ? std::min(amount * isoGain, 320.0f) : std::min(amount, 40.0f) * isoGain),
+      most(binned ? 6000 : 2000 / isoGain),
+      mostByLuma(binned ? 0.35f : 0.2f),
+      scale(binned ? 3 : 1) {}
 
 void SharpL::PartialResidualCreateSharpL(const ResidualRow& above, const ResidualRow& row, const ResidualRow& below,
                                          int cols, FPixelClass16SMono* sharpL) const {

@@ -53,7 +53,7 @@ private:
 
 // The residual becomes detail for the sharpening, in 16 bits with a sign, ...
 struct SharpL {
-    SharpL(float isoGain, float amount, bool severalFrames);
+    SharpL(float isoGain, float amount, bool binned);
     void PartialResidualCreateSharpL(const ResidualRow& above, const ResidualRow& row, const ResidualRow& below,
                                      int cols, FPixelClass16SMono* sharpL) const;
 

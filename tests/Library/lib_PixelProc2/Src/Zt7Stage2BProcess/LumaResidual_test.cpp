@@ -48,13 +48,13 @@ ResidualRow Row(int cols, float ratio, const Noise& show) {
 
 TEST(LumaResidual, DetailForTheSharpeningIsWhatStandsOutOfItsNeighbours) {
     constexpr int kCols = 29;
-    for (bool severalFrames : {false, true}) {
+    for (bool binned : {false, true}) {
         const ResidualRow rows[3] = {Row(kCols, 1, Noise(0, 4000, 1)), Row(kCols, 1.5f, Noise(0, 4000, 2)),
                                      Row(kCols, 0.5f, Noise(0, 4000, 3))};
         FPixelClass16SMono detail[kCols];
-        SharpL(2, 50, severalFrames).PartialResidualCreateSharpL(rows[0], rows[1], rows[2], kCols, detail);
-        const float least = severalFrames ? 100 : 80, most = severalFrames ? 6000 : 1000,
-                    part = severalFrames ? 0.35f : 0.2f, scale = severalFrames ? 3 : 1;
+        SharpL(2, 50, binned).PartialResidualCreateSharpL(rows[0], rows[1], rows[2], kCols, detail);
+        const float least = binned ? 100 : 80, most = binned ? 6000 : 1000, part = binned ? 0.35f : 0.2f,
+                    scale = binned ? 3 : 1;
         for (int x = 0; x < kCols; ++x) {
             auto lit = [&](int row, int at) {
                 return 0.299f * rows[row][ResidualRow::LitRed][at] + 0.587f * rows[row][ResidualRow::LitGreen][at] +
