@@ -35,7 +35,7 @@ void LogParameters(const DevelopJob& job, const Zt7Stage2BProcParams& p, float n
     FDebugPrintf("Zt7Stage1NoiseReduction(): Using following params: \n");
     FDebugPrintf("stData.m_fNoiseScaling: %f\n", noiseScaling);
     FDebugPrintf("stData.m_fLumaNRstrength: %f\n", p.m_fLumaNRstrength);
-    FDebugPrintf("stData.m_eImageSize: %s\n", ImageSizeName(job.m_Settings.m_eImageSize));
+    FDebugPrintf("stData.m_usImageSize: %s\n", ImageSizeName(job.m_Settings.m_eImageSize));
     FDebugPrintf("stData.m_bReducedRes: %d\n", job.m_Settings.m_bReducedImageProc);
     FDebugPrintf("stData.m_fResidualPower: %f\n", p.m_fResidualPower);
     FDebugPrintf("stData.m_fLumaIndex: %f\n", static_cast<double>(NoiseStep(job.m_Values.m_dLuma)));
