@@ -62,30 +62,22 @@ FRect HalfOf(const FRect& area, int cols, int rows) {
 
 // A picture of half the size with little noise; a composed one has little already. What lies farther from `area` than
 // the filters reach is black.
-void MakeSmallPicture(const Picture& image, const Picture& small, const FRect& area, bool composed, MEM_INFO& memory,
-                      const std::atomic<bool>* cancel) {
+void MakeSmallPicture(const Picture& image, const Picture& small, const FRect& area, bool composed, MEM_INFO& memory) {
     constexpr float kKernel[4][4] = {
         {0, 0.04f, 0.04f, 0}, {0.04f, 0.17f, 0.17f, 0.04f}, {0.04f, 0.17f, 0.17f, 0.04f}, {0, 0.04f, 0.04f, 0}};
     constexpr int kReach = 10;
     const int cols = small.GetCols(), rows = small.GetRows();
     Scratch scratch(memory);
-    const Picture noisy = scratch.CarveMap<FPixelClassFlt32RGB>(cols, rows, kNoMemory);
+    const Picture half = scratch.CarveMap<FPixelClassFlt32RGB>(cols, rows, kNoMemory);
     ForRowBands(static_cast<uint32_t>(rows), NumSysCores(), [&](int first, int last) {
-        std::fill(noisy.GetRowPtr(first), noisy.GetRowPtr(last) + cols, FPixelClassFlt32RGB{});
+        std::fill(half.GetRowPtr(first), half.GetRowPtr(last) + cols, FPixelClassFlt32RGB{});
     });
     auto limit = [](int value, int size) { return std::max(std::min(value, size - 2), 1); };
-    SimpleResize0p5(image, noisy, kKernel,
+    SimpleResize0p5(image, half, kKernel,
                     {limit(area.GetLeft() - kReach, cols), limit(area.GetTop() - kReach, rows),
                      limit(area.GetRight() + kReach, cols), limit(area.GetBottom() + kReach, rows)});
-
-    const Picture quiet = scratch.CarveMap<FPixelClassFlt32RGB>(cols, rows, kNoMemory);
-    Zt7Stage1ProcParams params;
-    params.m_pScratch = memory.m_pStart;
-    params.m_uiScratchSize = memory.m_ullFree;
-    params.m_pCancel = cancel;
-    params.m_bComposed = composed;
-    Zt7Stage1NoiseReductionQuickDis(quiet, noisy, params);
-    SimpleDespeckle(quiet, small, area);
+    if (!composed) ReduceNoiseQuickly(half, memory);
+    SimpleDespeckle(half, small, area);
 }
 
 // Twice as large each way; an odd last column or row repeats the one before it.
@@ -118,7 +110,7 @@ void MakeRetinexMap(const Map& map, const Picture& image, const FRect& activeAre
     Scratch scratch(memory);
     const Picture small = scratch.CarveMap<FPixelClassFlt32RGB>(cols, rows, kNoMemory);
     const Map half = scratch.CarveMap<FPixelClass16SMono>(cols, rows, kNoMemory);
-    MakeSmallPicture(image, small, area, capture.m_dDivisor > 0, memory, cancel);
+    MakeSmallPicture(image, small, area, capture.m_dDivisor > 0, memory);
     FPixelProc2::GenerateRetinexLogGain(PartOf(small, area), PartOf(half, area), capture, memory, cancel);
     RepeatEdge(half, area);
     Enlarge(half, map, memory);

@@ -10,7 +10,7 @@
 // For each pixel of a preprocessed picture, how much darker it is than what surrounds it: 1024 x natural logarithm.
 // Beyond the active area the map repeats its edge.
 //
-// Takes 11 bytes of memory for each pixel of the picture.
+// Takes 8 bytes of memory for each pixel of the picture.
 void MakeRetinexMap(const FPixmapTemplate<FPixelClass16SMono>& map, const FPixmapTemplate<FPixelClassFlt32RGB>& image,
                     const FRect& activeArea, const FPixelProc2::RetinexCapture& capture, MEM_INFO& memory,
                     const std::atomic<bool>* cancel);

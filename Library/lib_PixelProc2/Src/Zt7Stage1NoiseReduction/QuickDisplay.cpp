@@ -8,22 +8,24 @@
 #include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/Zt7Stage1NoiseReduction.h"
 #include "Library/lib_Util/Src/FException.h"
 
-void Zt7Stage1NoiseReductionQuickDis(const FPixmapTemplate<FPixelClassFlt32RGB>& out,
-                                     const FPixmapTemplate<FPixelClassFlt32RGB>& in,
-                                     const Zt7Stage1ProcParams& params) {
-    if (params.m_pCancel && *params.m_pCancel) return;
-    const int cols = in.GetCols(), rows = in.GetRows();
-    ForRowBands(static_cast<uint32_t>(rows), NumSysCores(), [&](int first, int last) {
-        for (int y = first; y <= last; ++y) std::copy_n(in.GetRowPtr(y), cols, out.GetRowPtr(y));
-    });
+using Picture = FPixmapTemplate<FPixelClassFlt32RGB>;
 
+void ReduceNoiseQuickly(const Picture& picture, MEM_INFO& memory) {
+    Scratch scratch(memory);
+    auto edges = scratch.CarveMap<FPixelClassFlt32Mono>(picture.GetCols(), picture.GetRows(), kStage1NoMemory);
+    Zt7CreateEdgeMap(edges, picture, FPixelProc2::kChromaNoise * 4.0, 5, 3);
+    LocalMean(picture, edges, 0.9f);
+}
+
+void Zt7Stage1NoiseReductionQuickDis(const Picture& out, const Picture& in, const Zt7Stage1ProcParams& params) {
+    if (params.m_pCancel && *params.m_pCancel) return;
+    ForRowBands(static_cast<uint32_t>(in.GetRows()), NumSysCores(), [&](int first, int last) {
+        for (int y = first; y <= last; ++y) std::copy_n(in.GetRowPtr(y), in.GetCols(), out.GetRowPtr(y));
+    });
     if (!params.m_bComposed) {
+        MEM_INFO memory(params.m_pScratch, params.m_uiScratchSize);
         try {
-            MEM_INFO memory(params.m_pScratch, params.m_uiScratchSize);
-            Scratch scratch(memory);
-            auto edges = scratch.CarveMap<FPixelClassFlt32Mono>(cols, rows, kStage1NoMemory);
-            Zt7CreateEdgeMap(edges, in, FPixelProc2::kChromaNoise * 4.0, 5, 3);
-            LocalMean(out, edges, 0.9f);
+            ReduceNoiseQuickly(out, memory);
         } catch (const FExceptionLentMemory&) {  // a first look may be noisy
             return;
         }

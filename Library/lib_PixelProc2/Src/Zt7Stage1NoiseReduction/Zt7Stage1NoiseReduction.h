@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Library/lib_PixelProc2/Src/MXDCompose/FrameNoise.h"
+#include "Library/lib_PixelProc2/Src/Work/MemInfo.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/Stage1Settings.h"
 
 // Takes the colour noise out of a preprocessed picture: in two passes, at full size for fine noise and at half size for
@@ -27,3 +28,5 @@ void Zt7Stage1NoiseReductionMono(const FPixmapTemplate<FPixelClassFlt32RGB>& out
 // A quick form for a first look. With too little scratch memory it only copies the picture.
 void Zt7Stage1NoiseReductionQuickDis(const FPixmapTemplate<FPixelClassFlt32RGB>& out,
                                      const FPixmapTemplate<FPixelClassFlt32RGB>& in, const Zt7Stage1ProcParams& params);
+// What that does to the noise of a single exposure, in place. Takes 4 bytes of memory for each pixel.
+void ReduceNoiseQuickly(const FPixmapTemplate<FPixelClassFlt32RGB>& picture, MEM_INFO& memory);
