@@ -2,7 +2,6 @@
 // steps on one core, beside a bilateral filter that goes pixel by pixel.
 #include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/Zt7Stage1NoiseReduction.h"
 
-#include <limits>
 #include <vector>
 
 #include "Library/lib_PixelProc2/Src/Work/DoThreadedPix.h"
@@ -14,6 +13,7 @@
 #include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/UVPrefilter.h"
 #include "bench/BesideOpenCV.h"
 #include "tests/Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/PlainBilateral.h"
+#include "tests/kit/FrameSeries.h"
 
 namespace {
 
@@ -52,29 +52,18 @@ void Stage(benchmark::State& state) {
     std::vector<unsigned char> scratch(250 << 20);
     ColorPicture out(kColorCols, kColorRows);
     const auto kind = static_cast<Kind>(state.range(0));
+    const FrameSeries frames;
+    DevelopJob job;
+    job.m_Settings.m_bComposed = kind == Composed;
+    job.m_Frames = frames.Get();
+    job.m_Capture.m_fISOGain = kind == HighISO ? 8 : 2;
+    job.m_Capture.m_NoiseParams.m_fNoiseScaling = 1;
+    job.m_Capture.m_cfWBGains = job.m_Capture.m_cfSunlightWBGains = kGains;
     Zt7Stage1ProcParams params;
-    params.m_NoiseParams.m_iISO = kind == HighISO ? 800 : 200;
-    params.m_bComposed = kind == Composed;
-    params.m_NoiseParams.m_fNoiseScaling = 1;
-    params.m_fBFNoiseScaling[0] = 0.1f;
-    params.m_fBFNoiseScaling[1] = 0.5f;
-    params.m_fLevelValue = 0.5f;
-    params.m_cfWhiteBalanceGains = params.m_cfSunlightWBGains = kGains;
-    params.m_pScratch = scratch.data();
-    params.m_uiScratchSize = scratch.size();
-
-    float keys[15] = {1, 4};
-    std::fill(keys + 2, keys + 15, std::numeric_limits<float>::max());
-    const double ratios[15] = {1, 4};
-    const std::vector<double> taper(65536, 0.5);
-    Time(state, state.range(1), kColorCols * kColorRows, [&] {
-        if (kind == Composed)
-            Zt7Stage1NoiseReduction(out, Source(), params, {keys, ratios, taper.data(), taper.data()});
-        else if (kind == BlackAndWhite)
-            Zt7Stage1NoiseReductionMono(out, Source(), params);
-        else
-            Zt7Stage1NoiseReduction(out, Source(), params);
-    });
+    params.m_Score = {0, 0, {0.1f, 0.5f}, 0.5f};
+    params.m_Scratch = MEM_INFO(scratch.data(), scratch.size());
+    const auto stage = kind == BlackAndWhite ? Zt7Stage1NoiseReductionMono : Zt7Stage1NoiseReduction;
+    Time(state, state.range(1), kColorCols * kColorRows, [&] { stage(out, Source(), job, params); });
 }
 
 void BilateralFilter(benchmark::State& state) {

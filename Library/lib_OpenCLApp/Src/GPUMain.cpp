@@ -7,25 +7,24 @@
 
 void Zt7MainFunction(OpenCLApp& app, const DevelopJob& job, const GPUImages& images, const GPUStageParams& params,
                      const SensorProfile& profile, const FrameStatistics* frames) {
-    const auto isCancelled = [cancel = params.stage1.m_pCancel] { return cancel && *cancel; };
     const bool mono = params.stage2.m_bBnW;
     GPULog(mono ? "In Vesko-banana, (%d) GPU process start \n" : "In Vesko-banana (%d), GPU process start \n",
            frames != nullptr);
     auto reduceNoise = mono ? Zt7Stage1NoiseReductionMonoOpenCL : Zt7Stage1NoiseReductionOpenCL;
-    GPUBuffer stage1 = reduceNoise(app, images.preprocessed, params.stage1, frames);
+    GPUBuffer stage1 = reduceNoise(app, job, images.preprocessed, params.stage1);
     GPULog("In Vesko-banana, GPU process end !!!!\n");
-    if (isCancelled()) return;
+    if (job.IsCancelled()) return;
 
     GPULog("In Vesko-cherry , GPU process start !!!! \n");
     GPUBuffer stage2 = Zt7Stage2MainOpenCL(app, stage1, params.stage2, profile, frames);
     GPULog("In Vesko-cherry, GPU process end !!!! \n");
-    if (isCancelled()) return;
+    if (job.IsCancelled()) return;
 
     GPULog("In Vesko-melon, GPU process start !!!! \n");
     GPUStage2BResult stage2B = Zt7Stage2BMainOpenCL(app, job, std::move(stage1), std::move(stage2), images.preprocessed,
                                                     images.blue, params.stage2B);
     GPULog("In Vesko-melon, GPU process end !!!! \n");
-    if (isCancelled()) return;
+    if (job.IsCancelled()) return;
 
     GPULog("In Vesko-orange, GPU process start !!!! \n");
     FDebugPrintf("Zt7Stage3MainOpenCL with GPU: start\n");

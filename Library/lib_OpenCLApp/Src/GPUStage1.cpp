@@ -78,50 +78,50 @@ void SmoothFlatPlaces(const Level& level, GPUBuffer& colors, const GPUBuffer& im
     colors = level.stage.Create("CreateEdgeMap", "clMemBilateralFiltered", picture);
 }
 
-void RemoveGhostColors(const Level& level, const GPUBuffer& colors, const Zt7Stage1ProcParams& params) {
-    if (!WantsGhostColorRemoval(params)) return;
+void RemoveGhostColors(const Level& level, const GPUBuffer& colors, const DevelopJob& job,
+                       const Zt7Stage1ProcParams& params) {
+    if (!WantsGhostColorRemoval(job, params)) return;
     const FPixmapTemplate<FPixelClass8Mono>& map = *params.m_pGhostMap;
     const int cols = map.GetCols(), rows = map.GetRows();
     const FSize places(cols / kGhostColStep + 2, rows / kGhostRowStep + 2);
     const GPUBuffer ghosts = level.stage.Create("NagativeClip", "clMemGhostMap", map);
     const GPUBuffer density = level.stage.Create<FPixelClassFlt32Mono>("NagativeClip", "clMemBlendEdgeMap", places);
     level.stage.Run("NagativeClip", places, density, ghosts, cols, rows, kGhostColStep, kGhostRowStep);
-    level.Run("GhostColorRemoval", colors, density, GPUColor(params.m_cfWhiteBalanceGains), kGhostCast, cols, rows,
-              kGhostColStep, kGhostRowStep, params.m_bZoom || params.m_bLoupe, params.m_rcArea.GetLeft(),
-              params.m_rcArea.GetTop());
+    const FRect& area = job.m_Geometry.m_rcHalfWindow;
+    level.Run("GhostColorRemoval", colors, density, GPUColor(job.m_Capture.m_cfWBGains), kGhostCast, cols, rows,
+              kGhostColStep, kGhostRowStep, job.m_Settings.IsWindow(), area.GetLeft(), area.GetTop());
 }
 
 // Runs `reduce(picture, pass, memory)` at one or both sizes and `blend(level, fine, coarse)`, which changes the first.
 // `reduced` is what the log calls fetching the result of the former.
 template <class Reduce, class Blend>
-GPUBuffer RunPasses(GPUStage& stage, const Picture& image, const Zt7Stage1ProcParams& params,
-                    const ColorNoiseModelOf<double>& noise, const Reduce& reduce, const char* reduced,
-                    const Blend& blend) {
-    MEM_INFO memory(params.m_pScratch, params.m_uiScratchSize);
+GPUBuffer RunPasses(GPUStage& stage, const DevelopJob& job, const Picture& image, const Zt7Stage1ProcParams& params,
+                    const Reduce& reduce, const char* reduced, const Blend& blend) {
+    MEM_INFO memory = params.m_Scratch;
     const Level level(stage, image);
     stage.SetLevel(0);
-    GPUBuffer result = reduce(image, SetUpPass(params, noise, 0), memory);
-    if (!params.m_bReducedRes) {
+    GPUBuffer result = reduce(image, SetUpPass(job, params, 0), memory);
+    if (!job.m_Settings.m_bReducedImageProc) {
         stage.SetLevel(1);
         Scratch scratch(memory);
         const FSize size = HalfSizeOf(image);
         const auto half = scratch.CarveMap<FPixelClassFlt32RGB>(size.GetCols(), size.GetRows(), kStage1NoMemory);
         const auto coarse = scratch.CarveMap<FPixelClassFlt32RGB>(image.GetCols(), image.GetRows(), kStage1NoMemory);
         ResampleImage(half, image, kHalfSize);
-        stage.Download(reduce(half, SetUpPass(params, noise, 1), memory), half, reduced);
+        stage.Download(reduce(half, SetUpPass(job, params, 1), memory), half, reduced);
         ResampleImage(coarse, half, kDoubleSize);
         blend(level, result, coarse);
     }
     stage.SetLevel({});
-    RemoveGhostColors(level, result, params);
+    RemoveGhostColors(level, result, job, params);
     return result;
 }
 
-GPUBuffer ReduceSingle(OpenCLApp& app, const Picture& image, const Zt7Stage1ProcParams& params) {
+GPUBuffer ReduceSingle(OpenCLApp& app, const DevelopJob& job, const Picture& image, const Zt7Stage1ProcParams& params) {
     GPUStage stage(app, "PNK1");
-    FColorFloat sunlight = params.m_cfSunlightWBGains;
+    FColorFloat sunlight = job.m_Capture.m_cfSunlightWBGains;
     ValidateWBGain(&sunlight, &kNoGains);
-    const bool highISO = IsHighISO(params);
+    const bool highISO = IsHighISO(job);
 
     const auto reduce = [&](const Picture& picture, const Pass& pass, MEM_INFO& memory) {
         const Level level(stage, picture);
@@ -138,11 +138,11 @@ GPUBuffer ReduceSingle(OpenCLApp& app, const Picture& image, const Zt7Stage1Proc
         const GPUBuffer original = stage.Create("WeightFilter", "clMemChromaIn", image);
         level.Run("WeightFilter", fine, texture, coarse, original, GPUColor(params.m_cfUnitColor));
     };
-    return RunPasses(stage, image, params, kChromaNoise, reduce, kFiltered, blend);
+    return RunPasses(stage, job, image, params, reduce, kFiltered, blend);
 }
 
-GPUBuffer ReduceComposed(OpenCLApp& app, const Picture& image, const Zt7Stage1ProcParams& params,
-                         const FrameStatistics& frames) {
+GPUBuffer ReduceComposed(OpenCLApp& app, const DevelopJob& job, const Picture& image,
+                         const Zt7Stage1ProcParams& params) {
     GPUStage stage(app, "PNK1_D");
     const auto reduce = [&](const Picture& picture, const Pass& pass, MEM_INFO&) {
         const Level level(stage, picture);
@@ -150,62 +150,63 @@ GPUBuffer ReduceComposed(OpenCLApp& app, const Picture& image, const Zt7Stage1Pr
         GPUBuffer colors = level.Create("BilateralFilterChromaWFA", "clMemBilateralFiltered");
         level.Run("BilateralFilterChromaWFA", colors, source, pass.filter.m_iWindow / 2, GPUNoise(pass.noise.r),
                   GPUNoise(pass.noise.g), GPUNoise(pass.noise.b), pass.filter.m_fNoiseScaling, FarthestOf(pass.filter),
-                  GPUFrames(frames), pass.filter.m_bShrinkWindow);
+                  GPUFrames(job.m_Frames), pass.filter.m_bShrinkWindow);
         return colors;
     };
     const auto blend = [&](const Level& level, const GPUBuffer& fine, const Picture& picture) {
         stage.SetLevel({});
         const GPUBuffer coarse = stage.Create("BlendOutputWFA", "clMemChromaUp", picture);
-        level.Run("BlendOutputWFA", fine, coarse, params.m_fLevelValue);
+        level.Run("BlendOutputWFA", fine, coarse, params.m_Score.m_fLevelValue);
     };
-    return RunPasses(stage, image, params, kComposedNoise, reduce, "Getout data of bilateral filtered", blend);
+    return RunPasses(stage, job, image, params, reduce, "Getout data of bilateral filtered", blend);
 }
 
 }  // namespace
 
-GPUBuffer Zt7Stage1NoiseReductionOpenCL(OpenCLApp& app, const Picture& image, const Zt7Stage1ProcParams& params,
-                                        const FrameStatistics* frames) {
-    return frames ? ReduceComposed(app, image, params, *frames) : ReduceSingle(app, image, params);
+GPUBuffer Zt7Stage1NoiseReductionOpenCL(OpenCLApp& app, const DevelopJob& job, const Picture& image,
+                                        const Zt7Stage1ProcParams& params) {
+    return (job.m_Settings.m_bComposed ? ReduceComposed : ReduceSingle)(app, job, image, params);
 }
 
-GPUBuffer Zt7Stage1NoiseReductionMonoOpenCL(OpenCLApp& app, const Picture& image, const Zt7Stage1ProcParams& params,
-                                            const FrameStatistics* frames) {
-    const GPUStage stage(app, frames ? "PNK1M_D" : "PNK1M");
+GPUBuffer Zt7Stage1NoiseReductionMonoOpenCL(OpenCLApp& app, const DevelopJob& job, const Picture& image,
+                                            const Zt7Stage1ProcParams& params) {
+    const bool composed = job.m_Settings.m_bComposed;
+    const GPUStage stage(app, composed ? "PNK1M_D" : "PNK1M");
     const Level level(stage, image);
     // The kernels for a composition are named after the others, and learn of its frames at the end.
     const auto run = [&](const char* kernel, const auto&... args) {
-        if (frames) return level.Run((std::string(kernel) + "WFA").c_str(), args..., GPUFrames(*frames));
+        if (composed) return level.Run((std::string(kernel) + "WFA").c_str(), args..., GPUFrames(job.m_Frames));
         level.Run(kernel, args...);
     };
-    const ColorNoiseModelOf<double>& noise = frames ? kComposedNoise : kChromaNoise;
+    const ColorNoiseModelOf<double>& noise = composed ? kComposedNoise : kChromaNoise;
     const GPUFloats<4> red = GPUNoise(noise.r), green = GPUNoise(noise.g), blue = GPUNoise(noise.b);
 
-    const char* const despeckle = frames ? "DespeckleBlueWFA" : "DespeckleBlue";
+    const char* const despeckle = composed ? "DespeckleBlueWFA" : "DespeckleBlue";
     GPUBuffer colors = stage.Create(despeckle, "clMemChromaIn", image);
     const GPUBuffer clean = level.Create(despeckle, "clMemDespeckleBlue");
-    run("DespeckleBlue", clean, colors, GPUNoise(frames ? kComposedBluePlaneNoise : kBluePlaneNoise), 1.f);
-    FColorFloat gains = params.m_cfWhiteBalanceGains;
+    run("DespeckleBlue", clean, colors, GPUNoise(composed ? kComposedBluePlaneNoise : kBluePlaneNoise), 1.f);
+    FColorFloat gains = job.m_Capture.m_cfWBGains;
     ValidateWBGain(&gains, &kNoGains);
     run("CSR", colors, clean, red, green, GPUColor(gains));
 
     // The noise decorrelator is the processor's.
-    MEM_INFO memory(params.m_pScratch, params.m_uiScratchSize);
+    MEM_INFO memory = params.m_Scratch;
     Scratch scratch(memory);
     const auto remapped = scratch.CarveMap<FPixelClassFlt32RGB>(image.GetCols(), image.GetRows(), kStage1NoMemory);
     const auto smooth = scratch.CarveMap<FPixelClassFlt32RGB>(image.GetCols(), image.GetRows(), kStage1NoMemory);
-    stage.Download(colors, remapped, frames ? "Get output of CSRWFA" : "Getout data of CSR");
-    if (frames) {
-        const PresentFrames present = CalculateVarCurrent(*frames);
+    stage.Download(colors, remapped, composed ? "Get output of CSRWFA" : "Getout data of CSR");
+    if (composed) {
+        const PresentFrames present = CalculateVarCurrent(job.m_Frames);
         NDCR(smooth, remapped, &present);
     } else {
         NDCR(smooth, remapped, nullptr);
     }
 
-    const char* const filter = frames ? "BilateralFilterMonoWFA" : "BilateralFilterMono";
+    const char* const filter = composed ? "BilateralFilterMonoWFA" : "BilateralFilterMono";
     const GPUBuffer source = stage.Create(filter, "clMemBFIn", smooth);
-    const float scaling = params.m_NoiseParams.m_fNoiseScaling;
-    if (frames) {
-        level.Run(filter, colors, source, 7, red, green, blue, scaling, GPUFrames(*frames));
+    const float scaling = job.m_Capture.m_NoiseParams.m_fNoiseScaling;
+    if (composed) {
+        level.Run(filter, colors, source, 7, red, green, blue, scaling, GPUFrames(job.m_Frames));
     } else {
         level.Run(filter, colors, source, 7, red, green, blue, scaling, 32.f);
     }

@@ -14,11 +14,13 @@
 // small.
 
 // Colour noise. The result has the size of `image`, three floats a pixel.
-GPUBuffer Zt7Stage1NoiseReductionOpenCL(OpenCLApp& app, const FPixmapTemplate<FPixelClassFlt32RGB>& image,
-                                        const Zt7Stage1ProcParams& params, const FrameStatistics* frames);
+GPUBuffer Zt7Stage1NoiseReductionOpenCL(OpenCLApp& app, const DevelopJob& job,
+                                        const FPixmapTemplate<FPixelClassFlt32RGB>& image,
+                                        const Zt7Stage1ProcParams& params);
 // The same for a black-and-white picture.
-GPUBuffer Zt7Stage1NoiseReductionMonoOpenCL(OpenCLApp& app, const FPixmapTemplate<FPixelClassFlt32RGB>& image,
-                                            const Zt7Stage1ProcParams& params, const FrameStatistics* frames);
+GPUBuffer Zt7Stage1NoiseReductionMonoOpenCL(OpenCLApp& app, const DevelopJob& job,
+                                            const FPixmapTemplate<FPixelClassFlt32RGB>& image,
+                                            const Zt7Stage1ProcParams& params);
 
 // Highlights and colours: from the result of stage 1, of size params.m_szImage, one like it.
 GPUBuffer Zt7Stage2MainOpenCL(OpenCLApp& app, const GPUBuffer& stage1, const Zt7Stage2ProcParams& params,

@@ -9,8 +9,9 @@
 
 static GPUStageParams ParamsOf(const FIPERequestZt7GPUCombineStageParam& request) {
     const FPixmap& image = *request.m_pPreprocessImage;
-    GPUStageParams params = {Stage1RecordOf(request), Stage2RecordOf(request), Stage2BParamsOf(*request.m_pJob, true),
-                             Stage3ParamsOf(*request.m_pJob)};
+    GPUStageParams params = {SetParameterStage1(*request.m_pJob), Stage2RecordOf(request),
+                             Stage2BParamsOf(*request.m_pJob, true), Stage3ParamsOf(*request.m_pJob)};
+    params.stage1.m_Scratch = request.m_Scratch;
     params.stage1.m_pGhostMap = request.m_pGhostMap;
     params.stage2.m_szImage = FSize(image.GetCols(), image.GetRows());
     params.stage2.m_pGhostMap = request.m_pGhostMap;

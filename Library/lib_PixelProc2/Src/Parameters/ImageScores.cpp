@@ -10,6 +10,8 @@
 
 namespace {
 
+constexpr float kLongExposure = 160000;  // scores above it
+
 // Exposure times in milliseconds; what they do to a sensor doubles every 8 degrees.
 float Score(float time, float temperature) { return static_cast<float>(time * std::exp2(temperature / 8.0)); }
 

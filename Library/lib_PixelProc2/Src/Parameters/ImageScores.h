@@ -12,11 +12,9 @@ int ROUND(float value);  // halves away from zero
 // The entry of a table with one for each step of the noise sliders, 0 to 4.
 int NoiseLevelIndex(float noiseScaling);
 
-constexpr float kLongExposure = 160000;  // scores above it
-
 struct ImageScore {
     float m_fScore = 0;
-    float m_fStrength = 0;             // of the extra noise reduction in stage 1
+    float m_fStrength = 0;             // of the extra noise reduction in stage 1; above 0 for long exposures alone
     float m_afBFNoiseScaling[3] = {};  // of its bilateral passes
     float m_fLevelValue = 0;
 };

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <optional>
 
 #include "Library/lib_PixelProc2/Src/BadPixelZt7/BlueDespeckle.h"
 #include "Library/lib_PixelProc2/Src/Work/DoThreadedPix.h"
@@ -41,63 +42,45 @@ static void TakeBlue(const Picture& target, const Picture& picture, const Plane&
     });
 }
 
-// `despeckle(blue)` and `filter(target, source, settings)` depend on where the noise comes from.
-template <class Despeckle, class Filter>
-static void Reduce(const Picture& out, const Picture& in, const Zt7Stage1ProcParams& params,
-                   const ColorNoiseModelOf<double>& noise, const PresentFrames* frames, const Despeckle& despeckle,
-                   const Filter& filter) {
+void Zt7Stage1NoiseReductionMono(const Picture& out, const Picture& in, const DevelopJob& job,
+                                 const Zt7Stage1ProcParams& params) {
+    const float noiseScaling = job.m_Capture.m_NoiseParams.m_fNoiseScaling;
+    const FColorFloat& gains = job.m_Capture.m_cfWBGains;
     FDebugPrintf("Zt7Stage1NoiseReductionMono(): Using following params: \n");
-    FDebugPrintf("stData.m_NoiseParams.m_fNoiseScaling: %f\n",
-                 static_cast<double>(params.m_NoiseParams.m_fNoiseScaling));
-    FDebugPrintf("stData.m_NoiseParams.m_fPGAGain: %f\n", static_cast<double>(params.m_NoiseParams.m_fPGAGain));
-    const FColorFloat& gains = params.m_cfWhiteBalanceGains;
+    FDebugPrintf("stData.m_NoiseParams.m_fNoiseScaling: %f\n", static_cast<double>(noiseScaling));
+    FDebugPrintf("stData.m_NoiseParams.m_fPGAGain: %f\n", 1.0);  // preprocessed pictures are free of it
     FDebugPrintf("stData.m_cfWhiteBalanceGains: [%f %f %f]\n", gains.r, gains.g, gains.b);
 
-    MEM_INFO memory(params.m_pScratch, params.m_uiScratchSize);
+    const bool composed = job.m_Settings.m_bComposed;
+    const ColorNoiseModelOf<double>& noise = composed ? kComposedNoise : kChromaNoise;
+    std::optional<PresentFrames> present;
+    if (composed && !params.m_bAsOneFrame) present = CalculateVarCurrent(job.m_Frames);
+    const PresentFrames* const frames = present ? &*present : nullptr;
+
+    MEM_INFO memory = params.m_Scratch;
     Scratch scratch(memory);
     auto clean = scratch.CarveMap<FPixelClassFlt32RGB>(in.GetCols(), in.GetRows(), kNoMemory);
     auto blue = scratch.CarveMap<FPixelClassFlt32Mono>(in.GetCols(), in.GetRows(), kNoMemory);
-    auto cancelled = [&] { return params.m_pCancel && *params.m_pCancel; };
 
     CopyBlue(blue, in);
-    despeckle(blue);
+    if (frames) {
+        DespeckleBlueZt7(blue, kComposedBluePlaneNoise, 1, *frames);
+    } else {
+        DespeckleBlueZt7(blue, composed ? kComposedBluePlaneNoise : kBluePlaneNoise, 1);
+    }
     TakeBlue(clean, in, blue);
-    if (cancelled()) return;
+    if (job.IsCancelled()) return;
     // The output serves as the second picture until it gets the result.
     CSR(out, clean, gains, noise, frames);
-    if (cancelled()) return;
+    if (job.IsCancelled()) return;
     NDCR(clean, out, frames);
 
-    BFData settings;
-    settings.m_iWindow = 15;
-    settings.m_fNoiseScaling = params.m_NoiseParams.m_fNoiseScaling;
-    settings.m_pCancel = params.m_pCancel;
-    filter(out, clean, settings);
-}
-
-void Zt7Stage1NoiseReductionMono(const Picture& out, const Picture& in, const Zt7Stage1ProcParams& params) {
-    auto despeckle = [](Plane& blue) { DespeckleBlueZt7(blue, kBluePlaneNoise, 1); };
-    auto filter = [](const Picture& target, const Picture& source, const BFData& settings) {
-        BilateralFilterRGBZt7(target, source, SensorNoise{kChromaNoise, 32}, settings);
-    };
-    Reduce(out, in, params, kChromaNoise, nullptr, despeckle, filter);
-}
-
-void Zt7Stage1NoiseReductionMono(const Picture& out, const Picture& in, const Zt7Stage1ProcParams& params,
-                                 const FrameStatistics& frames) {
-    if (!params.m_bComposed) {
-        const PixAdaptLUT factors = MakeComposedNoiseAdaptLUT();
-        auto despeckle = [](Plane& blue) { DespeckleBlueZt7(blue, kComposedBluePlaneNoise, 1); };
-        auto filter = [&](const Picture& target, const Picture& source, BFData settings) {
-            settings.m_pNoiseAdaptLUT = &factors;
-            BilateralFilterRGBZt7(target, source, SensorNoise{kComposedNoise, 32}, settings);
-        };
-        return Reduce(out, in, params, kComposedNoise, nullptr, despeckle, filter);
-    }
-    const PresentFrames present = CalculateVarCurrent(frames);
-    auto despeckle = [&](Plane& blue) { DespeckleBlueZt7(blue, kComposedBluePlaneNoise, 1, present); };
-    auto filter = [&](const Picture& target, const Picture& source, const BFData& settings) {
-        BilateralFilterRGBZt7(target, source, kComposedNoise, present, settings);
-    };
-    Reduce(out, in, params, kComposedNoise, &present, despeckle, filter);
+    BFData filter;
+    filter.m_iWindow = 15;
+    filter.m_fNoiseScaling = noiseScaling;
+    filter.m_pCancel = job.m_pCancel;
+    if (frames) return BilateralFilterRGBZt7(out, clean, noise, *frames, filter);
+    std::optional<PixAdaptLUT> factors;
+    if (composed) filter.m_pNoiseAdaptLUT = &factors.emplace(MakeComposedNoiseAdaptLUT());
+    BilateralFilterRGBZt7(out, clean, SensorNoise{noise, 32}, filter);
 }

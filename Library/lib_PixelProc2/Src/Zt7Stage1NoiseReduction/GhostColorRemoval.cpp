@@ -98,8 +98,8 @@ float CastAt(float hue) {
     return sum / (weightSum == 0 ? 1 : weightSum);
 }
 
-void Remove(const Picture& picture, const Zt7Stage1ProcParams& params, bool window) {
-    if (!WantsGhostColorRemoval(params)) return;
+void Remove(const Picture& picture, const DevelopJob& job, const Zt7Stage1ProcParams& params, bool window) {
+    if (!WantsGhostColorRemoval(job, params)) return;
     const GhostDensity density(*params.m_pGhostMap);
     if (!density.HasGhosts()) return;
 
@@ -110,14 +110,15 @@ void Remove(const Picture& picture, const Zt7Stage1ProcParams& params, bool wind
                       : static_cast<float>(at) * (map / static_cast<float>(size));
     };
     const FPixmapTemplate<FPixelClass8Mono>& map = *params.m_pGhostMap;
-    const FColorFloat32 gains(params.m_cfWhiteBalanceGains);
+    const FRect& area = job.m_Geometry.m_rcHalfWindow;
+    const FColorFloat32 gains(job.m_Capture.m_cfWBGains);
     const int cols = picture.GetCols(), rows = picture.GetRows();
     ForRowBands(static_cast<uint32_t>(rows), NumSysCores(), [&](int first, int last) {
         for (int y = first; y <= last; ++y) {
-            const GhostDensity::Row ghosts(density, place(y, params.m_rcArea.GetTop(), rows, map.GetRows()));
+            const GhostDensity::Row ghosts(density, place(y, area.GetTop(), rows, map.GetRows()));
             FPixelClassFlt32RGB* row = picture.GetRowPtr(y);
             for (int x = 0; x < cols; ++x) {
-                const float part = ghosts.At(place(x, params.m_rcArea.GetLeft(), cols, map.GetCols()));
+                const float part = ghosts.At(place(x, area.GetLeft(), cols, map.GetCols()));
                 if (!(part > 0)) continue;
                 FColorFloat32 hsv = RGB2HSV(FColorFloat32(row[x]) * gains);
                 hsv.g = (1 - part) * hsv.g + Exp(-kGhostCast * CastAt(hsv.r)) * (hsv.g * part);
@@ -130,10 +131,10 @@ void Remove(const Picture& picture, const Zt7Stage1ProcParams& params, bool wind
 
 }  // namespace
 
-void Zt7GhostColorRemovalStage1(const Picture& picture, const Zt7Stage1ProcParams& params) {
-    Remove(picture, params, params.m_bZoom || params.m_bLoupe);
+void Zt7GhostColorRemovalStage1(const Picture& picture, const DevelopJob& job, const Zt7Stage1ProcParams& params) {
+    Remove(picture, job, params, job.m_Settings.IsWindow());
 }
 
-void Zt7GhostColorRemovalQuickDis(const Picture& picture, const Zt7Stage1ProcParams& params) {
-    Remove(picture, params, false);
+void Zt7GhostColorRemovalQuickDis(const Picture& picture, const DevelopJob& job, const Zt7Stage1ProcParams& params) {
+    Remove(picture, job, params, false);
 }

@@ -7,8 +7,8 @@
 // saturated pixels become, greens the most, blues not at all. Does nothing unless the request asks for it and its
 // camera needs it.
 
-inline bool WantsGhostColorRemoval(const Zt7Stage1ProcParams& params) {
-    return params.m_uiSensorCode == 22 && params.m_bGCRemoval && params.m_pGhostMap;
+inline bool WantsGhostColorRemoval(const DevelopJob& job, const Zt7Stage1ProcParams& params) {
+    return job.m_Settings.m_uiCameraType == 22 && job.m_Values.m_bGCRemoval && params.m_pGhostMap;
 }
 // The ghost map is sampled where the sensor has its highlight pixels.
 inline constexpr int kGhostRowStep = 4, kGhostColStep = 16;
@@ -16,7 +16,8 @@ inline constexpr int kGhostRowStep = 4, kGhostColStep = 16;
 inline constexpr float kGhostCast = 1.6094379f;
 
 // A picture that may be a window of the full frame.
-void Zt7GhostColorRemovalStage1(const FPixmapTemplate<FPixelClassFlt32RGB>& picture, const Zt7Stage1ProcParams& params);
+void Zt7GhostColorRemovalStage1(const FPixmapTemplate<FPixelClassFlt32RGB>& picture, const DevelopJob& job,
+                                const Zt7Stage1ProcParams& params);
 // A reduced picture of the whole frame.
-void Zt7GhostColorRemovalQuickDis(const FPixmapTemplate<FPixelClassFlt32RGB>& picture,
+void Zt7GhostColorRemovalQuickDis(const FPixmapTemplate<FPixelClassFlt32RGB>& picture, const DevelopJob& job,
                                   const Zt7Stage1ProcParams& params);

@@ -14,12 +14,12 @@ struct Pass {
     // What there is of it once the picture was multiplied by `gains`.
     SensorNoise BalancedNoise(const FColorFloat& gains) const;
 };
-Pass SetUpPass(const Zt7Stage1ProcParams& params, const FPixelProc2::ColorNoiseModelOf<double>& noise, int pass);
+Pass SetUpPass(const DevelopJob& job, const Zt7Stage1ProcParams& params, int pass);
 
 // Even numbers of columns and rows.
 FSize HalfSizeOf(const FPixmapTemplate<FPixelClassFlt32RGB>& picture);
 
 // Flat places of such pictures are smoothed as well: the settings for LocalMean.h.
-inline bool IsHighISO(const Zt7Stage1ProcParams& params) { return params.m_NoiseParams.m_iISO >= 400; }
+inline bool IsHighISO(const DevelopJob& job) { return job.m_Capture.m_fISOGain >= 4; }
 inline constexpr int kFlatWindow = 11;
 inline constexpr float kFlatNoise = 3, kFlatReach = 0.9f;

@@ -17,18 +17,19 @@ void ReduceNoiseQuickly(const Picture& picture, MEM_INFO& memory) {
     LocalMean(picture, edges, 0.9f);
 }
 
-void Zt7Stage1NoiseReductionQuickDis(const Picture& out, const Picture& in, const Zt7Stage1ProcParams& params) {
-    if (params.m_pCancel && *params.m_pCancel) return;
+void Zt7Stage1NoiseReductionQuickDis(const Picture& out, const Picture& in, const DevelopJob& job,
+                                     const Zt7Stage1ProcParams& params) {
+    if (job.IsCancelled()) return;
     ForRowBands(static_cast<uint32_t>(in.GetRows()), NumSysCores(), [&](int first, int last) {
         for (int y = first; y <= last; ++y) std::copy_n(in.GetRowPtr(y), in.GetCols(), out.GetRowPtr(y));
     });
-    if (!params.m_bComposed) {
-        MEM_INFO memory(params.m_pScratch, params.m_uiScratchSize);
+    if (!job.m_Settings.m_bComposed) {
+        MEM_INFO memory = params.m_Scratch;
         try {
             ReduceNoiseQuickly(out, memory);
         } catch (const FExceptionLentMemory&) {  // a first look may be noisy
             return;
         }
     }
-    Zt7GhostColorRemovalQuickDis(out, params);
+    Zt7GhostColorRemovalQuickDis(out, job, params);
 }

@@ -18,42 +18,40 @@ namespace {
 
 constexpr FColorFloat kNoGains(1);
 
-bool IsCancelled(const Zt7Stage1ProcParams& params) { return params.m_pCancel && *params.m_pCancel; }
-
 // A long exposure has so much noise that the fine picture never stands alone.
 float LeastCoarsePart(const Zt7Stage1ProcParams& params) {
-    if (!params.m_bLongExposure) return 0;
-    FDebugPrintf("Zt7Stage1NoiseReduction(): Long Exposure NR enabled\n");
-    return params.m_fLongExposureStrength;
+    if (params.m_Score.m_fStrength > 0) FDebugPrintf("Zt7Stage1NoiseReduction(): Long Exposure NR enabled\n");
+    return params.m_Score.m_fStrength;
 }
 
 // Runs `reduce(target, source, pass, memory)` at one or both sizes and `blend(fine, coarse)`, which writes the output.
 template <class Reduce, class Blend>
-void RunPasses(const Picture& out, const Picture& in, const Zt7Stage1ProcParams& params,
-               const ColorNoiseModelOf<double>& noise, const Reduce& reduce, const Blend& blend) {
+void RunPasses(const Picture& out, const Picture& in, const DevelopJob& job, const Zt7Stage1ProcParams& params,
+               const Reduce& reduce, const Blend& blend) {
     FDebugPrintf("Zt7Stage1NoiseReduction(): Using following params: \n");
     for (int i = 0; i < 3; ++i)
-        FDebugPrintf("stData.m_fBFNoiseScaling[%d]: %f\n", i, static_cast<double>(params.m_fBFNoiseScaling[i]));
-    FDebugPrintf("stData.m_NoiseParams.m_fPGAGain: %f\n", static_cast<double>(params.m_NoiseParams.m_fPGAGain));
+        FDebugPrintf("stData.m_fBFNoiseScaling[%d]: %f\n", i,
+                     static_cast<double>(params.m_Score.m_afBFNoiseScaling[i]));
+    FDebugPrintf("stData.m_NoiseParams.m_fPGAGain: %f\n", 1.0);  // preprocessed pictures are free of it
     FDebugPrintf("stData.m_fReduction: %f\n", static_cast<double>(params.m_fReduction));
 
-    if (IsCancelled(params)) return;
-    MEM_INFO memory(params.m_pScratch, params.m_uiScratchSize);
-    if (params.m_bReducedRes) {
-        reduce(out, in, SetUpPass(params, noise, 0), memory);
+    if (job.IsCancelled()) return;
+    MEM_INFO memory = params.m_Scratch;
+    if (job.m_Settings.m_bReducedImageProc) {
+        reduce(out, in, SetUpPass(job, params, 0), memory);
     } else {
         Scratch scratch(memory);
         auto fine = scratch.CarveMap<FPixelClassFlt32RGB>(in.GetCols(), in.GetRows(), kStage1NoMemory);
-        reduce(fine, in, SetUpPass(params, noise, 0), memory);
-        if (IsCancelled(params)) return;
+        reduce(fine, in, SetUpPass(job, params, 0), memory);
+        if (job.IsCancelled()) return;
         const FSize half = HalfSizeOf(in);
         auto source = scratch.CarveMap<FPixelClassFlt32RGB>(half.GetCols(), half.GetRows(), kStage1NoMemory);
         auto coarse = scratch.CarveMap<FPixelClassFlt32RGB>(half.GetCols(), half.GetRows(), kStage1NoMemory);
         ResampleImage(source, in, kHalfSize);
-        reduce(coarse, source, SetUpPass(params, noise, 1), memory);
-        if (!IsCancelled(params)) blend(fine, coarse);
+        reduce(coarse, source, SetUpPass(job, params, 1), memory);
+        if (!job.IsCancelled()) blend(fine, coarse);
     }
-    if (!IsCancelled(params)) Zt7GhostColorRemovalStage1(out, params);
+    if (!job.IsCancelled()) Zt7GhostColorRemovalStage1(out, job, params);
 }
 
 // Averages colours that differ by noise, in the white balance of sunlight.
@@ -76,48 +74,47 @@ void SmoothFlatPlaces(const Picture& target, const Picture& source, const Pass& 
 
 // `average(target, source, pass, memory)` is the bilateral filter; `lights` may be null (as in ImageBlending.h).
 template <class Average>
-void ReduceAsOneFrame(const Picture& out, const Picture& in, const Zt7Stage1ProcParams& params,
-                      const ColorNoiseModelOf<double>& noise, const FColorFloat32* lights, const Average& average) {
-    const bool highISO = IsHighISO(params);
+void ReduceAsOneFrame(const Picture& out, const Picture& in, const DevelopJob& job, const Zt7Stage1ProcParams& params,
+                      const FColorFloat32* lights, const Average& average) {
+    const bool highISO = IsHighISO(job);
     auto reduce = [&](const Picture& target, const Picture& source, const Pass& pass, MEM_INFO& memory) {
         average(target, source, pass, memory);
-        if (highISO && !IsCancelled(params)) SmoothFlatPlaces(target, source, pass, memory);
+        if (highISO && !job.IsCancelled()) SmoothFlatPlaces(target, source, pass, memory);
     };
     auto blend = [&](const Picture& fine, const Picture& coarse) {
         if (!highISO) return BlendByTexture(out, fine, coarse, in, lights);
         BlendImages(out, fine, coarse, LeastCoarsePart(params), 1);
     };
-    RunPasses(out, in, params, noise, reduce, blend);
+    RunPasses(out, in, job, params, reduce, blend);
 }
 
 }  // namespace
 
-void Zt7Stage1NoiseReduction(const Picture& out, const Picture& in, const Zt7Stage1ProcParams& params) {
-    FColorFloat gains = params.m_cfSunlightWBGains;
-    ValidateWBGain(&gains, &kNoGains);
-    auto average = [&](const Picture& target, const Picture& source, const Pass& pass, MEM_INFO& memory) {
-        AverageColors(target, source, pass, gains, memory);
-    };
-    ReduceAsOneFrame(out, in, params, kChromaNoise, &params.m_cfUnitColor, average);
-}
-
-void Zt7Stage1NoiseReduction(const Picture& out, const Picture& in, const Zt7Stage1ProcParams& params,
-                             const FrameStatistics& frames) {
-    if (!params.m_bComposed) {
+void Zt7Stage1NoiseReduction(const Picture& out, const Picture& in, const DevelopJob& job,
+                             const Zt7Stage1ProcParams& params) {
+    if (!job.m_Settings.m_bComposed) {
+        FColorFloat gains = job.m_Capture.m_cfSunlightWBGains;
+        ValidateWBGain(&gains, &kNoGains);
+        auto average = [&](const Picture& target, const Picture& source, const Pass& pass, MEM_INFO& memory) {
+            AverageColors(target, source, pass, gains, memory);
+        };
+        ReduceAsOneFrame(out, in, job, params, &params.m_cfUnitColor, average);
+    } else if (params.m_bAsOneFrame) {
         const PixAdaptLUT factors = MakeComposedNoiseAdaptLUT();
         auto average = [&](const Picture& target, const Picture& source, const Pass& pass, MEM_INFO&) {
             BFData filter = pass.filter;
             filter.m_pNoiseAdaptLUT = &factors;
             BilateralFilterRGBZt7(target, source, SensorNoise{pass.noise, pass.darkest}, filter);
         };
-        return ReduceAsOneFrame(out, in, params, kComposedNoise, nullptr, average);
+        ReduceAsOneFrame(out, in, job, params, nullptr, average);
+    } else {
+        const PresentFrames frames = CalculateVarCurrent(job.m_Frames);
+        auto reduce = [&](const Picture& target, const Picture& source, const Pass& pass, MEM_INFO&) {
+            BilateralFilterRGBZt7(target, source, pass.noise, frames, pass.filter);
+        };
+        auto blend = [&](const Picture& fine, const Picture& coarse) {
+            BlendImages(out, fine, coarse, LeastCoarsePart(params), params.m_Score.m_fLevelValue);
+        };
+        RunPasses(out, in, job, params, reduce, blend);
     }
-    const PresentFrames present = CalculateVarCurrent(frames);
-    auto reduce = [&](const Picture& target, const Picture& source, const Pass& pass, MEM_INFO&) {
-        BilateralFilterRGBZt7(target, source, pass.noise, present, pass.filter);
-    };
-    auto blend = [&](const Picture& fine, const Picture& coarse) {
-        BlendImages(out, fine, coarse, LeastCoarsePart(params), params.m_fLevelValue);
-    };
-    RunPasses(out, in, params, kComposedNoise, reduce, blend);
 }

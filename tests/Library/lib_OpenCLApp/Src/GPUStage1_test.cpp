@@ -35,7 +35,7 @@ Colors Patches() {
 struct Case {
     const char* name;
     bool mono, composed, reduced;
-    int ISO;
+    float ISOGain;
     bool longExposure;
 };
 void PrintTo(const Case& c, std::ostream* out) { *out << c.name; }
@@ -43,40 +43,33 @@ void PrintTo(const Case& c, std::ostream* out) { *out << c.name; }
 class GPUStage1 : public testing::TestWithParam<Case> {
 protected:
     GPUStage1() : m_Scratch(30 * kCols * kRows) {
-        m_Params.m_NoiseParams.m_iISO = GetParam().ISO;
-        m_Params.m_NoiseParams.m_fNoiseScaling = 1;
-        m_Params.m_bReducedRes = GetParam().reduced;
-        m_Params.m_bLongExposure = GetParam().longExposure;
+        m_Job.m_Settings.m_bReducedImageProc = GetParam().reduced;
+        m_Job.m_Settings.m_bComposed = GetParam().composed;
+        m_Job.m_Frames = m_Frames.Get();
+        m_Job.m_Capture.m_fISOGain = GetParam().ISOGain;
+        m_Job.m_Capture.m_NoiseParams.m_fNoiseScaling = 1;
+        m_Job.m_Capture.m_cfWBGains = {1.5, 1, 1.25};
+        m_Job.m_Capture.m_cfSunlightWBGains = kSunlight;
+        m_Params.m_Score = {0, GetParam().longExposure ? 1.f : 0.f, {0.1f, 0.5f}, 0.5f};
         m_Params.m_fReduction = 0.3f;
-        m_Params.m_fBFNoiseScaling[0] = 0.1f;
-        m_Params.m_fBFNoiseScaling[1] = 0.5f;
-        m_Params.m_fLevelValue = 0.5f;
-        m_Params.m_cfWhiteBalanceGains = {1.5, 1, 1.25};
-        m_Params.m_cfSunlightWBGains = kSunlight;
         m_Params.m_cfUnitColor = {1.2f, 0.9f, 1.3f};
-        m_Params.m_pScratch = m_Scratch.data();
-        m_Params.m_uiScratchSize = m_Scratch.size();
+        m_Params.m_Scratch = MEM_INFO(m_Scratch.data(), m_Scratch.size());
         // Ghosts in a part of the map, which the picture is a window of or fills.
-        m_Params.m_uiSensorCode = 22;
-        m_Params.m_bComposed = GetParam().composed;
+        m_Job.m_Settings.m_uiCameraType = 22;
+        m_Job.m_Values.m_bGCRemoval = true;
+        m_Job.m_Settings.m_bLoupeReq = !GetParam().reduced;
+        m_Job.m_Geometry.m_rcHalfWindow = {170, 95, 170 + kCols, 95 + kRows};
         m_Params.m_pGhostMap = &m_Ghosts;
-        m_Params.m_bGCRemoval = true;
-        m_Params.m_bLoupe = !GetParam().reduced;
-        m_Params.m_rcArea = {170, 95, 170 + kCols, 95 + kRows};
     }
 
     GPUBuffer Run() const {
         const auto stage = GetParam().mono ? Zt7Stage1NoiseReductionMonoOpenCL : Zt7Stage1NoiseReductionOpenCL;
-        return stage(TestGPU(), m_Picture, m_Params, GetParam().composed ? &m_Frames.Get() : nullptr);
+        return stage(TestGPU(), m_Job, m_Picture, m_Params);
     }
-    template <class... Frames>
-    Colors RunOnProcessor(const Frames&... frames) const {
+    Colors RunOnProcessor() const {
+        const auto stage = GetParam().mono ? Zt7Stage1NoiseReductionMono : Zt7Stage1NoiseReduction;
         Colors out(kCols, kRows);
-        if (GetParam().mono) {
-            Zt7Stage1NoiseReductionMono(out, m_Picture, m_Params, frames...);
-        } else {
-            Zt7Stage1NoiseReduction(out, m_Picture, m_Params, frames...);
-        }
+        stage(out, m_Picture, m_Job, m_Params);
         return out;
     }
 
@@ -85,21 +78,22 @@ protected:
     const Picture<FPixelClass8Mono> m_Ghosts =
         Paint<FPixelClass8Mono>(331, 203, [](int x, int y, int) { return x / 2 + y > 200 ? 255 : 0; });
     std::vector<unsigned char> m_Scratch;
+    DevelopJob m_Job;
     Zt7Stage1ProcParams m_Params;
 };
 
-const Case kCases[] = {{"LowISO", false, false, false, 399, true},
-                       {"HighISO", false, false, false, 400, false},
-                       {"Preview", false, false, true, 400, false},
-                       {"Composed", false, true, false, 400, false},
-                       {"ComposedPreview", false, true, true, 200, false},
-                       {"BlackAndWhite", true, false, false, 200, false},
-                       {"ComposedBlackAndWhite", true, true, false, 200, false}};
+const Case kCases[] = {{"LowISO", false, false, false, 3.99f, true},
+                       {"HighISO", false, false, false, 4, false},
+                       {"Preview", false, false, true, 4, false},
+                       {"Composed", false, true, false, 4, false},
+                       {"ComposedPreview", false, true, true, 2, false},
+                       {"BlackAndWhite", true, false, false, 2, false},
+                       {"ComposedBlackAndWhite", true, true, false, 2, false}};
 INSTANTIATE_TEST_SUITE_P(Kinds, GPUStage1, testing::ValuesIn(kCases),
                          [](const auto& kind) { return std::string(kind.param.name); });
 
 TEST_P(GPUStage1, ComesToThePictureOfTheProcessor) {
-    const Colors expected = GetParam().composed ? RunOnProcessor(m_Frames.Get()) : RunOnProcessor();
+    const Colors expected = RunOnProcessor();
     Colors result(kCols, kRows);
     GPUStage(TestGPU(), "PNK1").Download(Run(), result);
     for (int y = 0; y < kRows; ++y) {
@@ -115,7 +109,7 @@ TEST_P(GPUStage1, ComesToThePictureOfTheProcessor) {
 
 TEST_P(GPUStage1, LeavesNothingOnTheDeviceWithoutMemory) {
     if (GetParam().composed && GetParam().reduced) GTEST_SKIP() << "needs none";
-    m_Params.m_uiScratchSize = 1000;
+    m_Params.m_Scratch = MEM_INFO(m_Scratch.data(), 1000);
     EXPECT_THROW(Run(), FExceptionLentMemory);
     EXPECT_EQ(PretendGPU().buffers, 0);
 }

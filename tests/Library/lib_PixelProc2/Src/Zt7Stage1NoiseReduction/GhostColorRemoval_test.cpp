@@ -8,14 +8,22 @@
 
 using GhostMap = Picture<FPixelClass8Mono>;
 
-static Zt7Stage1ProcParams Request(GhostMap& map) {
+namespace {
+
+struct Request {
+    explicit Request(const GhostMap& map) {
+        job.m_Settings.m_uiCameraType = 22;
+        job.m_Values.m_bGCRemoval = true;
+        job.m_Capture.m_cfWBGains = {2, 1, 1};
+        params.m_pGhostMap = &map;
+    }
+    void Run(const ColorPicture& picture) const { Zt7GhostColorRemovalStage1(picture, job, params); }
+
+    DevelopJob job;
     Zt7Stage1ProcParams params;
-    params.m_uiSensorCode = 22;
-    params.m_bGCRemoval = true;
-    params.m_pGhostMap = &map;
-    params.m_cfWhiteBalanceGains = {2, 1, 1};
-    return params;
-}
+};
+
+}  // namespace
 
 TEST(GhostColorRemoval, TakesSaturationByHue) {
     GhostMap map = Paint<FPixelClass8Mono>(200, 100, Flat{255});
@@ -27,7 +35,7 @@ TEST(GhostColorRemoval, TakesSaturationByHue) {
         auto picture = Paint<Rgb>(50, 30, [c = color](int, int, int i) {
             return i == 0 ? c.r / 2 : i == 1 ? c.g : c.b;
         });
-        Zt7GhostColorRemovalStage1(picture, Request(map));
+        Request(map).Run(picture);
         const float high = std::max({color.r, color.g, color.b});
         for (const Rgb& pixel : picture)
             for (int c = 0; c < 3; ++c) {
@@ -62,11 +70,11 @@ TEST(GhostColorRemoval, FollowsTheDensityOfGhostsAroundAPixel) {
 
     ColorPicture whole = Paint<Rgb>(cols, rows, [](int, int, int c) { return c == 1 ? 1000 : 0; });
     ColorPicture window = Paint<Rgb>(60, 30, [](int, int, int c) { return c == 1 ? 1000 : 0; });
-    Zt7Stage1ProcParams params = Request(map);
-    Zt7GhostColorRemovalStage1(whole, params);
-    params.m_bLoupe = true;
-    params.m_rcArea = {250, 30, 310, 60};
-    Zt7GhostColorRemovalStage1(window, params);
+    Request request(map);
+    request.Run(whole);
+    request.job.m_Settings.m_bLoupeReq = true;
+    request.job.m_Geometry.m_rcHalfWindow = {250, 30, 310, 60};
+    request.Run(window);
     for (const auto& [x, y, expected] : cases)
         EXPECT_NEAR(whole.PixelAt(x, y)->b, 800 * expected, 0.01) << x << ", " << y;
     EXPECT_EQ(window.PixelAt(30, 10)->b, whole.PixelAt(280, 40)->b);
@@ -74,17 +82,17 @@ TEST(GhostColorRemoval, FollowsTheDensityOfGhostsAroundAPixel) {
 
 TEST(GhostColorRemoval, LeavesPicturesAloneThatDoNotNeedIt) {
     GhostMap ghosts = Paint<FPixelClass8Mono>(40, 20, Flat{253}), none(40, 20);
-    auto with = [](Zt7Stage1ProcParams params, auto change) {
-        change(params);
-        return params;
+    auto with = [&](auto change) {
+        Request request(ghosts);
+        change(request);
+        return request;
     };
-    for (const Zt7Stage1ProcParams& params :
-         {with(Request(ghosts), [](auto& p) { p.m_uiSensorCode = 23; }),
-          with(Request(ghosts), [](auto& p) { p.m_bGCRemoval = false; }),
-          with(Request(ghosts), [](auto& p) { p.m_pGhostMap = nullptr; }),
-          with(Request(ghosts), [](auto& p) { p.m_cfWhiteBalanceGains.r = 0; }), Request(none)}) {
+    for (const Request& request : {with([](Request& r) { r.job.m_Settings.m_uiCameraType = 23; }),
+                                   with([](Request& r) { r.job.m_Values.m_bGCRemoval = false; }),
+                                   with([](Request& r) { r.params.m_pGhostMap = nullptr; }),
+                                   with([](Request& r) { r.job.m_Capture.m_cfWBGains.r = 0; }), Request(none)}) {
         ColorPicture picture = Scene(40, 20);
-        Zt7GhostColorRemovalStage1(picture, params);
+        request.Run(picture);
         EXPECT_TRUE(Same(picture, Scene(40, 20)));
     }
 }

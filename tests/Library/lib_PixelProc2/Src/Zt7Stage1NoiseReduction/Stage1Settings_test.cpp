@@ -2,30 +2,37 @@
 
 #include <gtest/gtest.h>
 
-#include <cfloat>
+#include "tests/kit/Calibration.h"
 
 namespace {
 
-TEST(Stage1Settings, TheLastOfStage1) {
-    const double frames[] = {2, FLT_MAX, 8, FLT_MAX};
+// Exposures of more than 160 seconds are long ones; a series of frames adds a quarter of a second.
+TEST(Stage1Settings, FollowTheExposureAndTheSensor) {
     const struct {
-        float score;
-        uint32_t reduction;
-        bool composed;
+        uint16_t frames;
+        bool reduced, composed;
         FColorFloat digitalGain;
+        bool longExposure;
         float red;  // weighting factor
-        double mean;
-    } cases[] = {{160000, 1, false, FColorFloat(1), 1, 1},
-                 {160001, 3, true, {1, 1, 2}, 1, 4},
-                 {0, 0, false, {1, 1, 1.0000001}, 0.6f, 1}};
-    for (const auto& [value, reduction, composed, digitalGain, red, mean] : cases) {
-        Zt7Stage1ProcParams params;
-        EXPECT_DOUBLE_EQ(SetParameterStage1(params, {value, 0.25f}, reduction, composed, frames, digitalGain), mean);
-        EXPECT_EQ(params.m_bLongExposure, value > 160000);
-        EXPECT_EQ(params.m_fLongExposureStrength, value > 160000 ? 0.25f : 1);
-        EXPECT_EQ(params.m_uiISOReduction, std::max(1u, reduction));
-        EXPECT_EQ(params.m_bComposed, composed);
-        EXPECT_EQ(params.m_cfUnitColor.r, red);
+    } cases[] = {{1, false, false, FColorFloat(1), false, 1},
+                 {2, false, true, {1, 1, 2}, true, 1},
+                 {2, true, false, {1, 1, 1.0000001}, false, 0.6f}};
+    Calibration camera;
+    camera.Put<float>("CaptureShutter", {160e6f}).Put<float>("SensorTemperature", {0});
+    for (const auto& [frames, reduced, composed, digitalGain, longExposure, red] : cases) {
+        tagAdjustmentParameters record{};
+        record.usBurstIndex = frames;
+        DevelopJob job;
+        job.m_pCambData = &static_cast<const FCamdata&>(camera);
+        job.m_pParameters = &record;
+        job.m_Settings.m_bReducedImageProc = reduced;
+        job.m_Settings.m_bComposed = composed;
+        job.m_Capture.m_NoiseParams.m_fNoiseScaling = 3;
+        job.m_Capture.m_cfDigitalISOGain = digitalGain;
+        const Zt7Stage1ProcParams params = SetParameterStage1(job);
+        EXPECT_EQ(params.m_Score.m_fStrength > 0, longExposure) << frames;
+        EXPECT_EQ(params.m_Score.m_fLevelValue, 0.75f);
+        EXPECT_EQ(params.m_cfUnitColor.r, red) << frames;
     }
 }
 
