@@ -27,6 +27,10 @@ struct DevelopJob {
     FrameStatistics m_Frames;
     std::array<double, 3> m_adComposedRange = {0, 9000, 16384};  // black, white and the range of the tone table
 
+    // A picture of one frame has the noise of a composition. No request asks for that, and a GPU doesn't know it.
+    bool m_bComposedNoise = false;
+    bool HasComposedNoise() const { return m_Settings.m_bComposed || m_bComposedNoise; }
+
     const std::atomic<bool>* m_pCancel = nullptr;
     bool IsCancelled() const { return m_pCancel && *m_pCancel; }
 

@@ -51,10 +51,10 @@ void Zt7Stage1NoiseReductionMono(const Picture& out, const Picture& in, const De
     FDebugPrintf("stData.m_NoiseParams.m_fPGAGain: %f\n", 1.0);  // preprocessed pictures are free of it
     FDebugPrintf("stData.m_cfWhiteBalanceGains: [%f %f %f]\n", gains.r, gains.g, gains.b);
 
-    const bool composed = job.m_Settings.m_bComposed;
+    const bool composed = job.HasComposedNoise();
     const ColorNoiseModelOf<double>& noise = composed ? kComposedNoise : kChromaNoise;
     std::optional<PresentFrames> present;
-    if (composed && !params.m_bAsOneFrame) present = CalculateVarCurrent(job.m_Frames);
+    if (job.m_Settings.m_bComposed) present = CalculateVarCurrent(job.m_Frames);
     const PresentFrames* const frames = present ? &*present : nullptr;
 
     MEM_INFO memory = params.m_Scratch;

@@ -19,7 +19,7 @@ Pass SetUpPass(const DevelopJob& job, const Zt7Stage1ProcParams& params, int pas
         FDebugPrintf("Zt7Stage1NoiseReduction(): Scaled BF kernel: %d\n", setup.filter.m_iWindow);
     }
     // Pixels of half the size have a quarter of the variance, and so have those that were binned before.
-    setup.noise = (job.m_Settings.m_bComposed ? kComposedNoise : kChromaNoise) * (pass == 0 ? 4.0 : 1.0) *
+    setup.noise = (job.HasComposedNoise() ? kComposedNoise : kChromaNoise) * (pass == 0 ? 4.0 : 1.0) *
                   (job.m_Geometry.m_uiISOReduction > 1 ? 0.25 : 1.0);
     setup.darkest = pass == 1 && params.m_Score.m_fStrength > 0 ? 6 : 32;
     return setup;

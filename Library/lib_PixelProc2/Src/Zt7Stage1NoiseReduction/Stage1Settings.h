@@ -9,9 +9,6 @@ struct Zt7Stage1ProcParams {
     ImageScore m_Score;                       // how strong it is
     FColorFloat32 m_cfUnitColor = {1, 1, 1};  // weighs the channels when lights are looked for, which stay
     float m_fReduction = 0.5f;                // half the scale of a small copy that is only measured
-    // The processor filters a composition like a single exposure that has the noise of one; its frames don't count. No
-    // request asks for this.
-    bool m_bAsOneFrame = false;
     const FPixmapTemplate<FPixelClass8Mono>* m_pGhostMap = nullptr;  // of the preprocessing, or null
     MEM_INFO m_Scratch;
 };

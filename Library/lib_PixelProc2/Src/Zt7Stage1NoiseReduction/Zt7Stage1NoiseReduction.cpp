@@ -92,22 +92,7 @@ void ReduceAsOneFrame(const Picture& out, const Picture& in, const DevelopJob& j
 
 void Zt7Stage1NoiseReduction(const Picture& out, const Picture& in, const DevelopJob& job,
                              const Zt7Stage1ProcParams& params) {
-    if (!job.m_Settings.m_bComposed) {
-        FColorFloat gains = job.m_Capture.m_cfSunlightWBGains;
-        ValidateWBGain(&gains, &kNoGains);
-        auto average = [&](const Picture& target, const Picture& source, const Pass& pass, MEM_INFO& memory) {
-            AverageColors(target, source, pass, gains, memory);
-        };
-        ReduceAsOneFrame(out, in, job, params, &params.m_cfUnitColor, average);
-    } else if (params.m_bAsOneFrame) {
-        const PixAdaptLUT factors = MakeComposedNoiseAdaptLUT();
-        auto average = [&](const Picture& target, const Picture& source, const Pass& pass, MEM_INFO&) {
-            BFData filter = pass.filter;
-            filter.m_pNoiseAdaptLUT = &factors;
-            BilateralFilterRGBZt7(target, source, SensorNoise{pass.noise, pass.darkest}, filter);
-        };
-        ReduceAsOneFrame(out, in, job, params, nullptr, average);
-    } else {
+    if (job.m_Settings.m_bComposed) {
         const PresentFrames frames = CalculateVarCurrent(job.m_Frames);
         auto reduce = [&](const Picture& target, const Picture& source, const Pass& pass, MEM_INFO&) {
             BilateralFilterRGBZt7(target, source, pass.noise, frames, pass.filter);
@@ -116,5 +101,20 @@ void Zt7Stage1NoiseReduction(const Picture& out, const Picture& in, const Develo
             BlendImages(out, fine, coarse, LeastCoarsePart(params), params.m_Score.m_fLevelValue);
         };
         RunPasses(out, in, job, params, reduce, blend);
+    } else if (job.m_bComposedNoise) {
+        const PixAdaptLUT factors = MakeComposedNoiseAdaptLUT();
+        auto average = [&](const Picture& target, const Picture& source, const Pass& pass, MEM_INFO&) {
+            BFData filter = pass.filter;
+            filter.m_pNoiseAdaptLUT = &factors;
+            BilateralFilterRGBZt7(target, source, SensorNoise{pass.noise, pass.darkest}, filter);
+        };
+        ReduceAsOneFrame(out, in, job, params, nullptr, average);
+    } else {
+        FColorFloat gains = job.m_Capture.m_cfSunlightWBGains;
+        ValidateWBGain(&gains, &kNoGains);
+        auto average = [&](const Picture& target, const Picture& source, const Pass& pass, MEM_INFO& memory) {
+            AverageColors(target, source, pass, gains, memory);
+        };
+        ReduceAsOneFrame(out, in, job, params, &params.m_cfUnitColor, average);
     }
 }

@@ -11,7 +11,7 @@ BlendAmounts GetBlendAmounts(const DevelopJob& job, const Zt7Stage2BProcParams& 
         amounts.fill(params.m_fLumaNRstrength);
         return amounts;
     }
-    if (params.m_bComposedNoise) return {0.05, 0.05, 0.05, 0.05, 0.05, 0.05, 0.05, 0.07, 0.1, 0.2, 0.4, 0.8, 1, 1, 1};
+    if (job.m_bComposedNoise) return {0.05, 0.05, 0.05, 0.05, 0.05, 0.05, 0.05, 0.07, 0.1, 0.2, 0.4, 0.8, 1, 1, 1};
     static constexpr float kStrengths[] = {0.5f, 0.8f, 1, 1.15f, 1.4f};
     float strength = kStrengths[NoiseStep(job.m_Values.m_dLuma)];
     if (job.m_Settings.m_bReducedImageProc) strength /= 2 - params.m_fReduction;

@@ -88,7 +88,7 @@ void DampSharpL(const FPixelClass8Mono* saturation, float highlightBlend, int co
 
 float GetResidualStrength(const DevelopJob& job, const Zt7Stage2BProcParams& params) {
     const float iso = job.m_Capture.m_fISOGain;
-    const bool composed = params.HasComposedNoise(job), binned = job.m_Geometry.m_uiISOReduction >= 2;
+    const bool composed = job.HasComposedNoise(), binned = job.m_Geometry.m_uiISOReduction >= 2;
     const bool portrait = job.m_Settings.m_usColorModeName == "Portrait", color = !job.m_Settings.m_bBnW;
     const float mostWhereBinned = std::max(1.2f, ((iso - 1) / -15 + 1) * 0.6f + 1.2f);
     float most = std::max(1.1f, ((iso - 1) * -0.125f + 1) * 0.3f + 1.1f);

@@ -11,14 +11,10 @@ struct Zt7Stage2BProcParams {
     float m_fResidualLevel = 0;
     float m_fResidualSlider = 0;
     float m_fReduction = 0;  // half of a preview's scale
-    // On the processor: a single exposure has the noise of a composition, whose frames are unknown.
-    bool m_bComposedNoise = false;
 
     MEM_INFO m_Scratch;
     MEM_INFO m_SatMapUp;  // room for the saturation map at full resolution
     const FPixmapTemplate<FPixelClass8Mono>* m_pSatMapSrc = nullptr;
-
-    bool HasComposedNoise(const DevelopJob& job) const { return job.m_Settings.m_bComposed || m_bComposedNoise; }
 };
 
 // All strengths; memory and map are for the caller to add. The GPU's filter counts the noise in another way.

@@ -26,7 +26,7 @@ using FPixelProc2::kBluePlaneNoise, FPixelProc2::kComposedBluePlaneNoise;
 // How much noise the plane has, 1 is as measured: less of it cleans more.
 float GetNoiseScaling(const DevelopJob& job, const Zt7Stage2BProcParams& params) {
     if (job.m_Geometry.m_uiISOReduction < 2) return params.m_fNoiseScaling;
-    return !params.HasComposedNoise(job) && job.m_Settings.IsLow() ? 1 : 0.1f;  // binned pixels have less
+    return !job.HasComposedNoise() && job.m_Settings.IsLow() ? 1 : 0.1f;  // binned pixels have less
 }
 
 ColorEncoding EncodingOf(const DevelopJob& job) { return {job.m_Settings.m_bComposed, job.GetSaturationLevel()}; }
@@ -48,7 +48,7 @@ public:
         : m_Images(images),
           m_Job(job),
           m_Params(params),
-          m_Noise(params.HasComposedNoise(job) ? kComposedBluePlaneNoise : kBluePlaneNoise),
+          m_Noise(job.HasComposedNoise() ? kComposedBluePlaneNoise : kBluePlaneNoise),
           m_fNoiseScaling(GetNoiseScaling(job, params)),
           m_Encoding(EncodingOf(job)),
           m_bLow(job.m_Settings.IsLow()),
@@ -147,7 +147,7 @@ std::unique_ptr<BlueFilter> Stage2B::MakeFilter() const {
         return std::make_unique<BilateralFilterMonoZt7>(m_Noise, m_fNoiseScaling, window, m_Job.m_Frames);
     if (m_Job.m_Settings.m_eImageSize == IMAGE_SIZE_HI)
         return std::make_unique<HistBilateralFilter>(m_Noise, m_fNoiseScaling, window);
-    return std::make_unique<BilateralFilterMonoZt7>(m_Noise, m_fNoiseScaling, window, m_Params.m_bComposedNoise);
+    return std::make_unique<BilateralFilterMonoZt7>(m_Noise, m_fNoiseScaling, window, m_Job.m_bComposedNoise);
 }
 
 // Where colours have the plane's size `clean` becomes the luma residual at once; else their guide gets its detail.

@@ -11,13 +11,13 @@
 
 namespace {
 
-enum Frames { One, Several, SeveralAsOne };
+enum Frames { One, Several, OneLikeSeveral };
 
 struct Request {
     Request(Frames frames, bool mono) : m_bMono(mono) {
-        m_Job.m_Settings.m_bComposed = frames != One;
+        m_Job.m_Settings.m_bComposed = frames == Several;
         m_Job.m_Frames = m_Frames.Get();
-        m_Params.m_bAsOneFrame = frames == SeveralAsOne;
+        m_Job.m_bComposedNoise = frames == OneLikeSeveral;
     }
     void ReduceNoise(const ColorPicture& out, const ColorPicture& in) const {
         (m_bMono ? Zt7Stage1NoiseReductionMono : Zt7Stage1NoiseReduction)(out, in, m_Job, m_Params);
@@ -58,9 +58,9 @@ const Way kWays[] = {{"LowISO", One, false, 3.99f, false, 0.05},
                      {"Composed", Several, false, 2, false, 0.1},
                      {"BlackAndWhite", One, true, 2, false, 0.7},
                      {"ComposedBlackAndWhite", Several, true, 2, false, 0.3},
-                     {"ComposedAsOneFrame", SeveralAsOne, false, 2, false, 0.1},
-                     {"ComposedAsOneFrameHighISO", SeveralAsOne, false, 4, false, 0.1, 160},
-                     {"ComposedAsOneFrameBlackAndWhite", SeveralAsOne, true, 2, false, 0.3}};
+                     {"NoisyAsComposed", OneLikeSeveral, false, 2, false, 0.1},
+                     {"NoisyAsComposedHighISO", OneLikeSeveral, false, 4, false, 0.1, 160},
+                     {"NoisyAsComposedBlackAndWhite", OneLikeSeveral, true, 2, false, 0.3}};
 void PrintTo(const Way& way, std::ostream* out) { *out << way.name; }
 
 class Stage1 : public testing::TestWithParam<Way>, protected Request {
@@ -149,9 +149,9 @@ TEST_P(Stage1, WritesNothingWithoutMemoryOrWhenCancelled) {
 TEST(Stage1, AveragesBrightPlacesOfCompositionsThatPassForOneFrame) {
     for (float level : {3000.f, 12000.f}) {
         for (const auto& [frames, mono] :
-             {std::pair(SeveralAsOne, false), {SeveralAsOne, true}, {Several, false}, {Several, true}}) {
+             {std::pair(OneLikeSeveral, false), {OneLikeSeveral, true}, {Several, false}, {Several, true}}) {
             Request request(frames, mono);
-            const bool averaged = level > 10000 && frames == SeveralAsOne;
+            const bool averaged = level > 10000 && frames == OneLikeSeveral;
             EXPECT_NEAR(SpotLeft(request, level, level / 2), averaged ? 0 : 1, 0.1) << level;
         }
     }

@@ -116,10 +116,10 @@ TEST(BlendNR, TakesMoreOfTheFilteredPlaneWhereTheSettingsSaySo) {
     };
     EXPECT_NEAR(blend(100), 0.33, 1e-6);
     EXPECT_NEAR(blend(8192), 0.46, 1e-6);
-    params.m_bComposedNoise = true;
+    job.m_bComposedNoise = true;
     EXPECT_NEAR(blend(64), 0.05, 1e-6);
     EXPECT_NEAR(blend(1024), 0.4, 1e-6);
-    params.m_bComposedNoise = false;
+    job.m_bComposedNoise = false;
     job.m_Settings.m_bComposed = true;
     EXPECT_NEAR(blend(1024), 0.25, 1e-6);
     job.m_Settings.m_bComposed = false;

@@ -152,7 +152,7 @@ TEST_F(Stage2B, ASingleExposureCanHaveTheNoiseOfAComposition) {
     *blue.PixelAt(20, 20) = {924};  // stands out by more than the noise of an exposure, by less than the other
     Run();
     EXPECT_EQ(FColorInt(*output.PixelAt(20, 20)), FColorInt(900));
-    params.m_bComposedNoise = true;
+    job.m_bComposedNoise = true;
     Run();
     EXPECT_GT(output.PixelAt(20, 20)->b, 905);
     EXPECT_EQ(FColorInt(*output.PixelAt(40, 40)), FColorInt(900));
