@@ -43,15 +43,14 @@ void HuesPlain(benchmark::State& state) {
 
 enum Form { Plain, OneCoreOnly, AllCores };
 void Aberration(benchmark::State& state, Form form, bool automatic) {
-    Zt7Stage2ProcParams params;
-    params.m_rcActiveArea = FRect(100, 40, kColorCols - 100, kColorRows - 40);
-    FPixelProc2::CACorrectionData& ca = params.m_CACorrection;
+    DevelopJob job;
+    const FRect area = job.m_Geometry.m_rcReducedActive = FRect(100, 40, kColorCols - 100, kColorRows - 40);
+    FPixelProc2::CACorrectionData ca;
     ca.m_acfCoefficients[0] = {1.0003, 0, 0.9997};
     ca.m_bAutomatic = automatic;
     ca.m_fRedScale = ca.m_fBlueScale = 1;
     Frame(state, form != AllCores, [&](const Colors& from, Colors& to) {
-        if (form != Plain) return FPixelProc2::CACorrectionTransformZt7(to, from, params, 1);
-        const FRect& area = params.m_rcActiveArea;
+        if (form != Plain) return FPixelProc2::CACorrectionTransformZt7(to, from, job, ca, 1);
         plain::CorrectAberration(to, from, ca, {area.GetCols(), area.GetRows()}, area.GetLeft(), area.GetTop(), area);
     });
 }

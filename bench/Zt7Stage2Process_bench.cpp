@@ -15,18 +15,21 @@ void CountPixels(benchmark::State& state, double pixels) {
         benchmark::Counter(pixels, benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
 }
 
-Zt7Stage2ProcParams Params() {
-    Zt7Stage2ProcParams params;
-    params.m_uiCameraType = 23;
-    params.m_cfWhiteBalanceGains = {1.5, 1, 1.3};
-    params.m_mtxColor = FColorMatrix(2.9, -2.9, 1, -1.6, 3.3, -0.7, 1.3, -5, 4.7);
-    return params;
+DevelopJob Job() {
+    DevelopJob job;
+    job.m_pProfile = &kPellionProfile;
+    job.m_Settings.m_uiCameraType = 23;
+    job.m_Capture.m_cfWBGains = {1.5, 1, 1.3};
+    job.m_Capture.m_fISOGain = job.m_Capture.m_NoiseParams.m_fPGAGain = 1;
+    return job;
 }
+
+constexpr FColorMatrix kMatrix(2.9, -2.9, 1, -1.6, 3.3, -0.7, 1.3, -5, 4.7);
 
 void Blend(benchmark::State& state) {
     auto row = Paint<FPixelClassFlt32RGB>(1024, 1, Noise(0, 500));
     Picture<FPixelClassFlt32RGB> target(1024, 1);
-    const RawColorBlending blending(Params());
+    const RawColorBlending blending(Job(), kMatrix);
     for (auto _ : state)
         ForColor8(row.begin(), target.begin(), 1024,
                   [&](const Color8& color, int) { return blending.RawBlendColorDQ(color); });
@@ -35,9 +38,9 @@ void Blend(benchmark::State& state) {
 
 void PlainBlending(benchmark::State& state) {
     const auto row = Paint<FPixelClassFlt32RGB>(1024, 1, Noise(0, 500));
-    const Zt7Stage2ProcParams params = Params();
+    const DevelopJob job = Job();
     for (auto _ : state)
-        for (const FPixelClassFlt32RGB& pixel : row) benchmark::DoNotOptimize(PlainBlend(pixel, params));
+        for (const FPixelClassFlt32RGB& pixel : row) benchmark::DoNotOptimize(PlainBlend(pixel, job, kMatrix));
     CountPixels(state, 1024);
 }
 
@@ -60,11 +63,12 @@ void WholeStage(benchmark::State& state) {
     const auto source = Paint<FPixelClassFlt32RGB>(kFrameCols, kFrameRows, Noise(0, 500));
     Picture<FPixelClassFlt32RGB> target(kFrameCols, kFrameRows);
     std::vector<unsigned char> scratch(target.GetBytes() + 1);
-    Zt7Stage2ProcParams params = Params();
-    params.m_pScratch = scratch.data();
-    params.m_uiScratchSize = scratch.size();
+    const DevelopJob job = Job();
+    Zt7Stage2ProcParams params;
+    params.m_mtxColor = kMatrix;
+    params.m_Scratch = MEM_INFO(scratch.data(), scratch.size());
     OneCore cores(state.range(0));
-    for (auto _ : state) Zt7Stage2NoiseReduction(target, source, params, kPellionProfile);
+    for (auto _ : state) Zt7Stage2NoiseReduction(target, source, job, params);
     CountPixels(state, static_cast<double>(target.Count()));
 }
 

@@ -5,18 +5,18 @@
 #include "Library/lib_OpenCLApp/Src/GPULog.h"
 #include "Library/lib_Util/Src/FDebug.h"
 
-void Zt7MainFunction(OpenCLApp& app, const DevelopJob& job, const GPUImages& images, const GPUStageParams& params,
-                     const SensorProfile& profile, const FrameStatistics* frames) {
-    const bool mono = params.stage2.m_bBnW;
+void Zt7MainFunction(OpenCLApp& app, const DevelopJob& job, const GPUImages& images, const GPUStageParams& params) {
+    const bool mono = job.m_Settings.m_bBnW;
     GPULog(mono ? "In Vesko-banana, (%d) GPU process start \n" : "In Vesko-banana (%d), GPU process start \n",
-           frames != nullptr);
+           job.m_Settings.m_bComposed);
     auto reduceNoise = mono ? Zt7Stage1NoiseReductionMonoOpenCL : Zt7Stage1NoiseReductionOpenCL;
     GPUBuffer stage1 = reduceNoise(app, job, images.preprocessed, params.stage1);
     GPULog("In Vesko-banana, GPU process end !!!!\n");
     if (job.IsCancelled()) return;
 
     GPULog("In Vesko-cherry , GPU process start !!!! \n");
-    GPUBuffer stage2 = Zt7Stage2MainOpenCL(app, stage1, params.stage2, profile, frames);
+    GPUBuffer stage2 = Zt7Stage2MainOpenCL(
+        app, job, stage1, FSize(images.preprocessed.GetCols(), images.preprocessed.GetRows()), params.stage2);
     GPULog("In Vesko-cherry, GPU process end !!!! \n");
     if (job.IsCancelled()) return;
 

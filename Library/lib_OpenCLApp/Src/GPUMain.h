@@ -19,6 +19,5 @@ struct GPUStageParams {
 };
 
 // Runs stages 1 to 3 one after the other, which the GPU log tells of. A cancelled request ends behind the stage that is
-// at work. Throws GPUFailure. `frames` is null for a single exposure.
-void Zt7MainFunction(OpenCLApp& app, const DevelopJob& job, const GPUImages& images, const GPUStageParams& params,
-                     const SensorProfile& profile, const FrameStatistics* frames);
+// at work. Throws GPUFailure.
+void Zt7MainFunction(OpenCLApp& app, const DevelopJob& job, const GPUImages& images, const GPUStageParams& params);

@@ -13,15 +13,18 @@ namespace {
 // The steps, each from one picture to a new one.
 class Stage2 {
 public:
-    Stage2(OpenCLApp& app, const Zt7Stage2ProcParams& params, bool composed)
-        : m_Device(app, composed ? "PNK2_D" : "PNK2"), m_Params(params), m_bComposed(composed) {}
+    Stage2(OpenCLApp& app, const DevelopJob& job, const FSize& size, const Zt7Stage2ProcParams& params)
+        : m_Device(app, job.m_Settings.m_bComposed ? "PNK2_D" : "PNK2"),
+          m_Job(job),
+          m_szImage(size),
+          m_Params(params) {}
 
-    GPUBuffer NeutralizeHighlights(const GPUBuffer& image, const SensorProfile& profile) const {
+    GPUBuffer NeutralizeHighlights(const GPUBuffer& image) const {
         constexpr char kKernel[] = "HighlightNeutralization";
-        const HighlightLevels levels(m_Params, profile);
+        const HighlightLevels levels(m_Job);
         const FPixmapTemplate<FPixelClass8Mono>* map = levels.m_bByShare ? m_Params.m_pGhostMap : nullptr;
         const GPUBuffer rebuilt = map ? m_Device.Create(kKernel, "clMemDREMap", *map) : GPUBuffer();
-        const RebuiltMapPlace place(m_Params, m_Params.m_szImage);
+        const RebuiltMapPlace place(m_Params, m_szImage);
         return Run(kKernel, "clMemHLNtzn", image, rebuilt, GPUColor(levels.m_cfGains), levels.m_fLow, levels.m_fRange,
                    levels.m_fSensorGain, int32_t{levels.m_bByShare}, GPUColor(levels.m_cfClipLevels),
                    levels.m_fRebuiltLevel, map ? map->GetCols() : 0, map ? map->GetRows() : 0,
@@ -30,14 +33,15 @@ public:
 
     GPUBuffer CorrectColors(const GPUBuffer& image) const {
         constexpr char kKernel[] = "CCMRawBlending", kResult[] = "clMemCCMRawBlending";
-        if (m_Params.m_bBnW) return Run("ApplyISOGain", kResult, image, m_Params.m_ISOGain);
-        const RawBlendingTables tables(m_Params);
+        if (m_Job.m_Settings.m_bBnW) return Run("ApplyISOGain", kResult, image, ISOGainOf(m_Job));
+        const RawBlendingTables tables(m_Job, m_Params.m_mtxColor);
         const auto row = [m = tables.m_Matrix.m](int i) { return GPUColor(FColorFloat(m[i], m[i + 1], m[i + 2])); };
-        if (m_bComposed) return Run(kKernel, kResult, image, row(0), row(3), row(6), tables.m_fMostColor);
+        if (m_Job.m_Settings.m_bComposed)
+            return Run(kKernel, kResult, image, row(0), row(3), row(6), tables.kMostColor);
         const auto upload = [&](const char* name, std::span<const float> table) {
             return m_Device.Create(kKernel, name, table.data(), table.size_bytes());
         };
-        return Run(kKernel, kResult, image, row(0), row(3), row(6), m_Params.m_ISOGain, tables.m_bKeepsNegative,
+        return Run(kKernel, kResult, image, row(0), row(3), row(6), ISOGainOf(m_Job), tables.m_bKeepsNegative,
                    tables.m_fKnee, tables.m_fBrightness, upload("keep", tables.m_afKeep),
                    upload("hueStrengths", tables.kHueStrengths), upload("exponents", tables.m_Exponents.Entries()),
                    tables.kShrinkScale, upload("shrink", tables.m_afShrink));
@@ -48,8 +52,8 @@ public:
     }
 
     GPUBuffer CorrectAberration(const GPUBuffer& image) const {
-        const FPixelProc2::AberrationPlan plan =
-            FPixelProc2::PlanCACorrectionZt7(m_Params.m_szImage, m_Params, m_Params.m_uiISOReduction);
+        const FPixelProc2::AberrationPlan plan = FPixelProc2::PlanCACorrectionZt7(
+            m_szImage, m_Job, m_Params.m_CACorrection, m_Job.m_Geometry.m_uiISOReduction);
         const FRect& range = plan.m_rcRange;
         // What the lens adds to the radius of green: a float has more digits for the little that this is.
         const auto lens = [](const FPixelProc2::LensRadius& l) {
@@ -66,9 +70,10 @@ public:
 
     GPUBuffer TurnHues(const GPUBuffer& image) const {
         constexpr char kKernel[] = "MultiAxisCC", kMap[] = "MultiAxisCC_MakeMap";
-        const std::vector<RotateMatrix> matrices = MultiAxisMatrices(m_Params.m_usText, *m_Params.m_pCamData);
-        const GPUBuffer map = m_Device.Create<FPixelClassFlt32Mono>(kMap, "clMemMultiCCMap", m_Params.m_szImage);
-        m_Device.Run(kMap, m_Params.m_szImage, map, image);
+        const std::vector<RotateMatrix> matrices =
+            MultiAxisMatrices(m_Job.m_Settings.m_usColorModeName, *m_Job.m_pCambData);
+        const GPUBuffer map = m_Device.Create<FPixelClassFlt32Mono>(kMap, "clMemMultiCCMap", m_szImage);
+        m_Device.Run(kMap, m_szImage, map, image);
         return Run(kKernel, "clMemMultiCCOut", image, map,
                    m_Device.Create(kKernel, "matrices", matrices.data(), matrices.size() * sizeof(RotateMatrix)));
     }
@@ -76,23 +81,24 @@ public:
 private:
     template <class... Args>
     GPUBuffer Run(const char* kernel, const char* result, const GPUBuffer& image, const Args&... args) const {
-        GPUBuffer out = m_Device.Create<FPixelClassFlt32RGB>(kernel, result, m_Params.m_szImage);
-        m_Device.Run(kernel, m_Params.m_szImage, out, image, args...);
+        GPUBuffer out = m_Device.Create<FPixelClassFlt32RGB>(kernel, result, m_szImage);
+        m_Device.Run(kernel, m_szImage, out, image, args...);
         return out;
     }
 
     GPUStage m_Device;
+    const DevelopJob& m_Job;
+    const FSize m_szImage;
     const Zt7Stage2ProcParams& m_Params;
-    bool m_bComposed;
 };
 
 }  // namespace
 
-GPUBuffer Zt7Stage2MainOpenCL(OpenCLApp& app, const GPUBuffer& stage1, const Zt7Stage2ProcParams& params,
-                              const SensorProfile& profile, const FrameStatistics* frames) {
-    const Stage2 stage(app, params, frames != nullptr);
-    GPUBuffer image = stage.ClipChroma(stage.CorrectColors(stage.NeutralizeHighlights(stage1, profile)));
+GPUBuffer Zt7Stage2MainOpenCL(OpenCLApp& app, const DevelopJob& job, const GPUBuffer& stage1, const FSize& size,
+                              const Zt7Stage2ProcParams& params) {
+    const Stage2 stage(app, job, size, params);
+    GPUBuffer image = stage.ClipChroma(stage.CorrectColors(stage.NeutralizeHighlights(stage1)));
     if (params.m_CACorrection.m_bEnabled) image = stage.CorrectAberration(image);
-    if (params.m_ullCamfileVersion >= ProcessVersion(3, 0, 4, 0)) image = stage.TurnHues(image);
+    if (job.m_pParameters->ullProcessVersion >= ProcessVersion(3, 0, 4, 0)) image = stage.TurnHues(image);
     return image;
 }

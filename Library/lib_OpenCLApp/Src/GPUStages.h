@@ -1,17 +1,14 @@
 #pragma once
 
 #include "Library/lib_OpenCLApp/Src/GPUStage.h"
-#include "Library/lib_PixelProc2/Src/MXDCompose/FrameNoise.h"
-#include "Library/lib_PixelProc2/Src/Parameters/SensorProfile.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/Stage1Settings.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage2BProcess/Stage2BSettings.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage2Process/Stage2Settings.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage3Process/Stage3Settings.h"
 
 // Stages 1 to 3 on the device. Each does what the stage of that name does on the processor, on the same numbers, and
-// hands its result to the next without a way through the machine's memory. `frames` tells of a composition; it is null
-// for a single exposure. All throw GPUFailure when the device fails, and FExceptionLentMemory when lent memory is too
-// small.
+// hands its result to the next without a way through the machine's memory. All throw GPUFailure when the device fails,
+// and FExceptionLentMemory when lent memory is too small.
 
 // Colour noise. The result has the size of `image`, three floats a pixel.
 GPUBuffer Zt7Stage1NoiseReductionOpenCL(OpenCLApp& app, const DevelopJob& job,
@@ -22,9 +19,9 @@ GPUBuffer Zt7Stage1NoiseReductionMonoOpenCL(OpenCLApp& app, const DevelopJob& jo
                                             const FPixmapTemplate<FPixelClassFlt32RGB>& image,
                                             const Zt7Stage1ProcParams& params);
 
-// Highlights and colours: from the result of stage 1, of size params.m_szImage, one like it.
-GPUBuffer Zt7Stage2MainOpenCL(OpenCLApp& app, const GPUBuffer& stage1, const Zt7Stage2ProcParams& params,
-                              const SensorProfile& profile, const FrameStatistics* frames);
+// Highlights and colours: from the result of stage 1, a picture of that size, one like it.
+GPUBuffer Zt7Stage2MainOpenCL(OpenCLApp& app, const DevelopJob& job, const GPUBuffer& stage1, const FSize& size,
+                              const Zt7Stage2ProcParams& params);
 
 struct GPUStage2BResult {
     GPUBuffer color;   // three 16-bit channels a pixel

@@ -2,18 +2,16 @@
 
 #include "Library/lib_ImageProc/Src/FIPEngine2/ColorShadingChange.h"
 #include "Library/lib_ImageProc/Src/FIPEngine2/StageHandlers.h"
-#include "Library/lib_ImageProc/Src/FIPEngine2/StageRecords.h"
 #include "Library/lib_OpenCLApp/Src/GPUMain.h"
 #include "Library/lib_Util/Src/FDebug.h"
 #include "Library/lib_Util/Src/FException.h"
 
 static GPUStageParams ParamsOf(const FIPERequestZt7GPUCombineStageParam& request) {
-    const FPixmap& image = *request.m_pPreprocessImage;
-    GPUStageParams params = {SetParameterStage1(*request.m_pJob), Stage2RecordOf(request),
-                             Stage2BParamsOf(*request.m_pJob, true), Stage3ParamsOf(*request.m_pJob)};
+    const DevelopJob& job = *request.m_pJob;
+    GPUStageParams params = {SetParameterStage1(job), Stage2ParamsOf(job), Stage2BParamsOf(job, true),
+                             Stage3ParamsOf(job)};
     params.stage1.m_Scratch = request.m_Scratch;
     params.stage1.m_pGhostMap = request.m_pGhostMap;
-    params.stage2.m_szImage = FSize(image.GetCols(), image.GetRows());
     params.stage2.m_pGhostMap = request.m_pGhostMap;
     params.stage2B.m_Scratch = request.m_Scratch;
     params.stage2B.m_pSatMapSrc = request.m_pSatMap;
@@ -54,7 +52,7 @@ void priProcessZt7GPUCombineStage(FIPERequestZt7GPUCombineStageParam& request) {
         Zt7MainFunction(openCLApp, job,
                         {*request.m_pPreprocessImage, *request.m_pPreprocessedBlue, *request.m_pRtnxImage,
                          *request.m_pOutImage, *request.m_pOutImageRtnx},
-                        ParamsOf(request), *job.m_pProfile, job.m_Settings.m_bComposed ? &job.m_Frames : nullptr);
+                        ParamsOf(request));
     } catch (const GPUFailure& failure) {
         GiveUp(failure.status);
     } catch (const FExceptionLentMemory&) {

@@ -3,9 +3,8 @@
 #include "Library/lib_ImageProc/Src/FIPERequest.h"
 #include "Library/lib_ImageProc/Src/FIPManager.h"
 
-// The work of the executor, a function for each request type. It turns the request's settings into parameters and names
-// the steps on the picture. Failures are thrown; when the request is cancelled it may return early, with its outputs
-// half done.
+// The work of the executor, a function for each request type. It names the steps on the picture, which read the job.
+// Failures are thrown; when the request is cancelled it may return early, with its outputs half done.
 
 void priProcessZt7ComposeSetup(FIPERequestZt7ComposeSetup& request);
 void priProcessZt7ComposeStage(FIPERequestZt7ComposeStage& request);

@@ -223,26 +223,26 @@ float preCACorrectionTiled(const FRect& area, float& redScale, float& blueScale,
     return std::max(redReach, blueReach);
 }
 
-AberrationPlan PlanCACorrectionZt7(const FSize& size, const Zt7Stage2ProcParams& params, uint32_t reduction) {
-    const FRect& area = params.m_rcActiveArea;
+AberrationPlan PlanCACorrectionZt7(const FSize& size, const DevelopJob& job, const CACorrectionData& ca,
+                                   uint32_t reduction) {
+    const FRect &area = job.m_Geometry.m_rcReducedActive, &window = job.m_Geometry.m_rcHalfWindow;
     const int divisor = static_cast<int>(std::max(reduction, 1u));
     const FSize picture(area.GetCols() / divisor, area.GetRows() / divisor);
-    const bool isPart = params.m_bLoupe || params.m_bZoom;
-    const FPoint map = isPart ? FPoint(params.m_rcArea.GetLeft(), params.m_rcArea.GetTop()) : FPoint();
+    const bool isPart = job.m_Settings.IsWindow();
+    const FPoint map = isPart ? FPoint(window.GetLeft(), window.GetTop()) : FPoint();
     const FPoint origin(map.GetX() - area.GetLeft(), map.GetY() - area.GetTop());
     // A picture that touches the edge of the frame keeps its outermost pixels.
     const int inset = std::max(1 - std::min(area.GetLeft(), area.GetTop()), 0);
     int right = picture.GetCols() - inset - origin.GetX(), bottom = picture.GetRows() - inset - origin.GetY();
     // Beyond the edge of a part the picture goes on, unseen.
     if (isPart) right = std::min(right, size.GetCols() - 1), bottom = std::min(bottom, size.GetRows() - 1);
-    return PlanOf(params.m_CACorrection, size, picture, origin,
-                  FRect(inset - origin.GetX(), inset - origin.GetY(), right, bottom));
+    return PlanOf(ca, size, picture, origin, FRect(inset - origin.GetX(), inset - origin.GetY(), right, bottom));
 }
 
 void CACorrectionTransformZt7(const FPixmapTemplate<FPixelClassFlt32RGB>& target,
-                              const FPixmapTemplate<FPixelClassFlt32RGB>& source, const Zt7Stage2ProcParams& params,
-                              uint32_t reduction) {
-    Correct(target, source, PlanCACorrectionZt7(SizeOf(source), params, reduction));
+                              const FPixmapTemplate<FPixelClassFlt32RGB>& source, const DevelopJob& job,
+                              const CACorrectionData& ca, uint32_t reduction) {
+    Correct(target, source, PlanCACorrectionZt7(SizeOf(source), job, ca, reduction));
 }
 
 void CACorrectionTransformTiled(const FPixmapTemplate<FPixelClassFlt32RGB>& target,

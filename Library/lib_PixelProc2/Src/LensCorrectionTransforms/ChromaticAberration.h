@@ -1,6 +1,8 @@
 #pragma once
 
-#include "Library/lib_PixelProc2/Src/Zt7Stage2Process/Stage2Settings.h"
+#include "Library/lib_PixelProc2/Src/Parameters/DevelopJob.h"
+#include "Library/lib_PixelProc2/Src/Parameters/LensDetails.h"
+#include "Library/lib_PixelProc2/Src/Pixmaps/FPixmap.h"
 
 // Lateral chromatic aberration: a lens draws the red and the blue image a little larger or smaller than the green one.
 // The correction takes red and blue from where the lens put them.
@@ -12,12 +14,12 @@ namespace FPixelProc2 {
 float preCACorrectionTiled(const FRect& area, float& redScale, float& blueScale, const LensDetails& lens,
                            CACorrectionData& ca);
 
-// Writes all of `target` from `source`, another picture of the same size: the whole frame, or for a loupe or a zoom
-// the part of it that `params.m_rcArea` names. `params.m_rcActiveArea` is the picture in the frame; one that the
-// request made smaller by `reduction` begins at the same place. What lies outside it stays as it is.
+// Writes all of `target` from `source`, another picture of the same size: the job's whole frame, or the window of it
+// that a loupe or a zoom develops. The picture in the frame may have been made smaller by `reduction`, from its first
+// corner on. What lies outside it stays as it is.
 void CACorrectionTransformZt7(const FPixmapTemplate<FPixelClassFlt32RGB>& target,
-                              const FPixmapTemplate<FPixelClassFlt32RGB>& source, const Zt7Stage2ProcParams& params,
-                              uint32_t reduction);
+                              const FPixmapTemplate<FPixelClassFlt32RGB>& source, const DevelopJob& job,
+                              const CACorrectionData& ca, uint32_t reduction);
 
 // Where the lens puts one colour, by the radius of green. Radii count from the centre of the picture, where they are 0,
 // to its corners.
@@ -43,7 +45,8 @@ struct AberrationPlan {
     FPoint m_Origin;    // the map's first pixel, counted from the picture's
     FRect m_rcRange;    // the pixels of the map to correct, and to take colours from
 };
-AberrationPlan PlanCACorrectionZt7(const FSize& size, const Zt7Stage2ProcParams& params, uint32_t reduction);
+AberrationPlan PlanCACorrectionZt7(const FSize& size, const DevelopJob& job, const CACorrectionData& ca,
+                                   uint32_t reduction);
 
 // What no stage calls.
 

@@ -5,19 +5,20 @@
 
 #include "Library/lib_PixelProc2/Src/Zt7RestoreHighlights/UsableGain.h"
 
-HighlightLevels::HighlightLevels(const Zt7Stage2ProcParams& params, const SensorProfile& profile)
-    : m_cfGains(UsableGain(FColorFloat32(params.m_cfWhiteBalanceGains))), m_fSensorGain(params.m_fRequestValue) {
-    const bool composed = params.m_bComposed;
-    m_bByShare = !composed && HasDigitalGain(params);
+HighlightLevels::HighlightLevels(const DevelopJob& job)
+    : m_cfGains(UsableGain(FColorFloat32(job.m_Capture.m_cfWBGains))), m_fSensorGain(SensorGainOf(job)) {
+    const bool composed = job.m_Settings.m_bComposed;
+    const bool early = job.m_Values.m_bHPByPass || job.m_pProfile->neutralizesEarly;
+    m_bByShare = !composed && HasDigitalGain(job);
 
     struct Levels {
         float low, lowByBlend, high, highByBlend;
     };
-    const Levels levels = m_bByShare                                              ? Levels{0.58f, 0.4f, 0.8f, 0.2f}
-                          : composed                                              ? Levels{5000, 0, 7000, 0}
-                          : params.m_bHighlightBypass || profile.neutralizesEarly ? Levels{8000, 2400, 11000, 3000}
-                                                                                  : Levels{32000, 32000, 44000, 36000};
-    const float blend = params.m_fHighlightBlend;
+    const Levels levels = m_bByShare ? Levels{0.58f, 0.4f, 0.8f, 0.2f}
+                          : composed ? Levels{5000, 0, 7000, 0}
+                          : early    ? Levels{8000, 2400, 11000, 3000}
+                                     : Levels{32000, 32000, 44000, 36000};
+    const auto blend = static_cast<float>(job.m_Values.m_dHighB);
     m_fLow = levels.low + levels.lowByBlend * blend;
     m_fRange = levels.high + levels.highByBlend * blend - m_fLow;
     m_fRebuiltLevel = m_fLow + (1 - blend) * m_fRange;
@@ -27,22 +28,18 @@ HighlightLevels::HighlightLevels(const Zt7Stage2ProcParams& params, const Sensor
 }
 
 RebuiltMapPlace::RebuiltMapPlace(const Zt7Stage2ProcParams& params, FSize image) {
-    const FPixmapTemplate<FPixelClass8Mono>* map = params.m_pGhostMap;
-    if (!map) return;
-    const bool window = params.m_bLoupe || params.m_bZoom;
-    const FRect& place = window ? params.m_rcArea : params.m_rcInGhostMap;
+    if (!params.m_pGhostMap) return;
+    const FPixmapTemplate<FPixelClass8Mono>& map = *params.m_pGhostMap;
+    const FRect place =
+        params.m_rcInGhostMap.IsEmpty() ? FRect(0, 0, map.GetCols(), map.GetRows()) : params.m_rcInGhostMap;
     m_fLeft = static_cast<float>(place.GetLeft());
     m_fTop = static_cast<float>(place.GetTop());
-    if (window) return;
-    const FSize size =
-        place.IsEmpty() ? FSize(map->GetCols(), map->GetRows()) : FSize(place.GetCols(), place.GetRows());
-    m_fCols = static_cast<float>(size.GetCols()) / static_cast<float>(image.GetCols());
-    m_fRows = static_cast<float>(size.GetRows()) / static_cast<float>(image.GetRows());
+    m_fCols = static_cast<float>(place.GetCols()) / static_cast<float>(image.GetCols());
+    m_fRows = static_cast<float>(place.GetRows()) / static_cast<float>(image.GetRows());
 }
 
-HighlightNeutralization::HighlightNeutralization(const Zt7Stage2ProcParams& params, const SensorProfile& profile,
-                                                 FSize image)
-    : HighlightLevels(params, profile), m_pRebuiltMap(params.m_pGhostMap), m_szImage(image), m_InMap(params, image) {}
+HighlightNeutralization::HighlightNeutralization(const DevelopJob& job, const Zt7Stage2ProcParams& params, FSize image)
+    : HighlightLevels(job), m_pRebuiltMap(params.m_pGhostMap), m_szImage(image), m_InMap(params, image) {}
 
 bool HighlightNeutralization::FindRebuilt(int row, std::vector<int32_t>& rebuilt) const {
     if (!m_bByShare || !m_pRebuiltMap) return false;

@@ -2,19 +2,12 @@
 
 #include <vector>
 
-#include "Library/lib_PixelProc2/Src/Parameters/SensorProfile.h"
 #include "Library/lib_PixelProc2/Src/Work/ColorLanes.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage2Process/Stage2Settings.h"
 
-// Whether the raw colours were multiplied by more than the sensor's own gain.
-inline bool HasDigitalGain(const Zt7Stage2ProcParams& params) {
-    const FColorFloat32& gain = params.m_cfDigitalISOGain;
-    return gain.r > 1 || gain.g > 1 || gain.b > 1;
-}
-
 // From where on pixels lose colour, until they have none.
 struct HighlightLevels {
-    HighlightLevels(const Zt7Stage2ProcParams& params, const SensorProfile& profile);
+    explicit HighlightLevels(const DevelopJob& job);
 
     FColorFloat32 m_cfGains;  // of the white balance
     float m_fSensorGain;
@@ -37,7 +30,7 @@ struct RebuiltMapPlace {
 // them.
 class HighlightNeutralization : HighlightLevels {
 public:
-    HighlightNeutralization(const Zt7Stage2ProcParams& params, const SensorProfile& profile, FSize image);
+    HighlightNeutralization(const DevelopJob& job, const Zt7Stage2ProcParams& params, FSize image);
 
     // Sets the lanes of a row's pixels that were rebuilt from other channels, which therefore turn grey earlier. False
     // when there are none.

@@ -5,8 +5,6 @@
 #include <new>
 #include <numbers>
 
-#include "Library/lib_PixelProc2/Src/Zt7Stage2Process/HighlightNeutralization.h"
-
 namespace {
 
 constexpr int kLastShrink = 1023;
@@ -62,30 +60,27 @@ std::array<TanhLUT, 3> MakeTanhLUT(const FColorFloat& amplitude, const FColorFlo
             MakeTanhCurve(amplitude.b, slope.b, scale, longest)};
 }
 
-RawBlendingTables::RawBlendingTables(const Zt7Stage2ProcParams& params)
-    : m_Matrix(params.m_bComposed ? params.m_mtxColor * kPaler : params.m_mtxColor),
-      m_fMostColor(28672 / params.m_ISOGain),
-      m_bKeepsNegative(HasDigitalGain(params)),
-      m_fKnee(params.m_uiCameraType == 22 ? 200 : 150),
-      m_fBrightness(params.m_uiCameraType == 22 || params.m_uiISOReduction >= 2 ? 4 : 1),
-      m_afKeep(MakeKeep(params.m_uiCameraType == 22 ? 4 : 8)),
+RawBlendingTables::RawBlendingTables(const DevelopJob& job, const FColorMatrix& matrix)
+    : m_Matrix(job.m_Settings.m_bComposed ? matrix * kPaler : matrix),
+      m_bKeepsNegative(HasDigitalGain(job)),
+      m_fKnee(job.m_Settings.m_uiCameraType == 22 ? 200 : 150),
+      m_fBrightness(job.m_Settings.m_uiCameraType == 22 || job.m_Geometry.m_uiISOReduction >= 2 ? 4 : 1),
+      m_afKeep(MakeKeep(job.m_Settings.m_uiCameraType == 22 ? 4 : 8)),
       m_afShrink(MakeTanhLUT(4, 0.8, kShrinkScale)),
       m_Exponents(MakeExponents()) {
     if (!m_Exponents.IsAvailable()) throw std::bad_alloc();
 }
 
-RawColorBlending::RawColorBlending(const Zt7Stage2ProcParams& params)
-    : RawBlendingTables(params),
-      m_eWay(params.m_bBnW        ? Way::GainOnly
-             : params.m_bComposed ? Way::MatrixOnly
-                                  : Way::Blend),
-      m_fISOGain(params.m_ISOGain),
-      m_fPGAGain(params.m_fPGAGain) {}
+RawColorBlending::RawColorBlending(const DevelopJob& job, const FColorMatrix& matrix)
+    : RawBlendingTables(job, matrix),
+      m_eWay(job.m_Settings.m_bBnW        ? Way::GainOnly
+             : job.m_Settings.m_bComposed ? Way::MatrixOnly
+                                          : Way::Blend),
+      m_fISOGain(ISOGainOf(job)) {}
 
 Color8 RawColorBlending::RawBlendColorDQ(const Color8& color) const {
     if (m_eWay == Way::MatrixOnly)
-        return m_Matrix *
-               ForChannels([&](Float8 v) { return Min8(Max8(v, Float8{}), AllFloat8(m_fMostColor)); }, color);
+        return m_Matrix * ForChannels([&](Float8 v) { return Min8(Max8(v, Float8{}), AllFloat8(kMostColor)); }, color);
     return ApplyGain(m_eWay == Way::GainOnly ? color : Blend(color, Brightest(color)));
 }
 
@@ -95,7 +90,7 @@ Color8 RawColorBlending::RawBlendColorDQ(const Color8& color, Float8 divisors) c
 }
 
 Color8 RawColorBlending::ApplyGain(const Color8& color) const {
-    return ForChannels([this](Float8 v) { return v * m_fISOGain / m_fPGAGain; }, color);
+    return ForChannels([this](Float8 v) { return v * m_fISOGain; }, color);
 }
 
 Color8 RawColorBlending::Blend(const Color8& c, Float8 brightest) const {

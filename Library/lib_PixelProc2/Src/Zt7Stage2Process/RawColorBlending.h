@@ -14,12 +14,12 @@ TanhLUT MakeTanhLUT(double amplitude, double slope, float scale);
 // One for each channel. All fade as the one that bends last.
 std::array<TanhLUT, 3> MakeTanhLUT(const FColorFloat& amplitude, const FColorFloat& slope, float scale);
 
-// What the colour correction of a picture works with, made before it looks at any pixel.
+// What the colour correction of a picture by that matrix works with, made before it looks at any pixel.
 struct RawBlendingTables {
-    explicit RawBlendingTables(const Zt7Stage2ProcParams& params);
+    RawBlendingTables(const DevelopJob& job, const FColorMatrix& matrix);
 
     FColorMatrix m_Matrix;
-    float m_fMostColor;  // of a composition
+    static constexpr float kMostColor = 28672;  // of a composition
 
     bool m_bKeepsNegative;            // values below 0 are noise that belongs to what is there
     float m_fKnee;                    // up to this brightness pixels count as black
@@ -36,7 +36,7 @@ struct RawBlendingTables {
 // ones keep more of what they were, and their small deviations are taken off.
 class RawColorBlending : RawBlendingTables {
 public:
-    explicit RawColorBlending(const Zt7Stage2ProcParams& params);
+    RawColorBlending(const DevelopJob& job, const FColorMatrix& matrix);
 
     Color8 RawBlendColorDQ(const Color8& color) const;
     // Of a composition, where `divisors` (above 0) tell how much brighter its pixels are than those of a single
@@ -49,5 +49,5 @@ private:
 
     enum class Way { Blend, MatrixOnly, GainOnly };
     Way m_eWay;
-    float m_fISOGain, m_fPGAGain;
+    float m_fISOGain;
 };

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "Library/lib_PixelProc2/Src/Color/YuvConversion.h"
+#include "Library/lib_PixelProc2/Src/LensCorrectionTransforms/ChromaticAberration.h"
 #include "Library/lib_PixelProc2/Src/Work/DoThreadedPix.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage2Process/ChromaClip.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage2Process/HighlightNeutralization.h"
@@ -16,23 +17,23 @@ namespace {
 using Image = FPixmapTemplate<FPixelClassFlt32RGB>;
 constexpr char kFile[] = "Library/lib_PixelProc2/Src/Zt7Stage2Process";
 
-void LogParameters(const Zt7Stage2ProcParams& p) {
-    const FColorFloat& gains = p.m_cfWhiteBalanceGains;
-    const FColorFloat32& mixing = p.m_cfColorMixing;
+void LogParameters(const DevelopJob& job) {
+    const RequestSettings& settings = job.m_Settings;
+    const FColorFloat &gains = job.m_Capture.m_cfWBGains, &mixing = job.m_Values.m_cfMix;
     FDebugPrintf("Zt7Stage2NoiseReduction(): Using following params: \n");
-    FDebugPrintf("stData.m_bReducedRes: %d\n", p.m_bReducedRes);
+    FDebugPrintf("stData.m_bReducedRes: %d\n", settings.m_bReducedImageProc);
     FDebugPrintf("stData.m_cfWhiteBalanceGains: [%f %f %f]\n", gains.r, gains.g, gains.b);
-    if (p.m_bBnW) FDebugPrintf("stData.m_cfColorMixing: [%f %f %f]\n", mixing.r, mixing.g, mixing.b);
-    FDebugPrintf("stData.m_fHighlightBlend: %f\n", p.m_fHighlightBlend);
-    FDebugPrintf("stData.m_fPGAGain: %f\n", p.m_fPGAGain);
-    FDebugPrintf("stData.m_ISOGain: %f\n", p.m_ISOGain);
-    FDebugPrintf("stData.m_bHighlightBypass: %f\n", p.m_bHighlightBypass ? 1.0 : 0.0);
+    if (settings.m_bBnW) FDebugPrintf("stData.m_cfColorMixing: [%f %f %f]\n", mixing.r, mixing.g, mixing.b);
+    FDebugPrintf("stData.m_fHighlightBlend: %f\n", settings.m_bComposed ? 0 : job.m_Values.m_dHighB);
+    FDebugPrintf("stData.m_fPGAGain: %f\n", 1.0);  // the preprocessing took the sensor's out
+    FDebugPrintf("stData.m_ISOGain: %f\n", ISOGainOf(job));
+    FDebugPrintf("stData.m_bHighlightBypass: %f\n", job.m_Values.m_bHPByPass ? 1.0 : 0.0);
 }
 
-void Run(const Image& target, const Image& source, const Zt7Stage2ProcParams& params, const SensorProfile& profile,
-         uint32_t reduction, const std::atomic<bool>* cancel, AberrationTransform correctAberration) {
+void Run(const Image& target, const Image& source, const DevelopJob& job, const Zt7Stage2ProcParams& params,
+         bool quick) {
     const auto isCancelled = [&] {
-        if (!cancel || !*cancel) return false;
+        if (quick || !job.IsCancelled()) return false;
         FDebugPrintf("Zt7Stage2NoiseReduction(): Cancelled.\n");
         return true;
     };
@@ -40,15 +41,15 @@ void Run(const Image& target, const Image& source, const Zt7Stage2ProcParams& pa
     const auto rows = static_cast<uint32_t>(source.GetRows());
     const uint32_t threads = NumSysCores();
 
-    const Image tempImg(params.m_pScratch, target.GetCols(), target.GetRows());
-    const void* pTempImg = tempImg.GetBytes() < params.m_uiScratchSize ? params.m_pScratch : nullptr;
+    const Image tempImg(params.m_Scratch.m_pStart, target.GetCols(), target.GetRows());
+    const void* pTempImg = tempImg.GetBytes() < params.m_Scratch.m_ullFree ? params.m_Scratch.m_pStart : nullptr;
     F_ASSERT(kFile, pTempImg != NULL);
 
     // All that looks at single pixels happens in one pass. The source may be the temporary image itself.
     FHiResTimer timer;
     timer.Start();
-    const HighlightNeutralization highlights(params, profile, FSize(source.GetCols(), source.GetRows()));
-    const RawColorBlending blending(params);
+    const HighlightNeutralization highlights(job, params, FSize(source.GetCols(), source.GetRows()));
+    const RawColorBlending blending(job, params.m_mtxColor);
     const auto convert = [&](const auto& blend) {  // `blend(colours, x, y)`
         ForRowBands(rows, threads, [&](int first, int last) {
             std::vector<int32_t> rebuilt;
@@ -77,8 +78,9 @@ void Run(const Image& target, const Image& source, const Zt7Stage2ProcParams& pa
     ForRowBands(rows, threads, [&](int first, int last) { YUVMedian(target, tempImg, first, last); });
     FDebugPrintf("XDoYUVMedian() Threaded Time: %gs\n", timer.Elapsed());
 
-    if (!params.m_CACorrection.m_bEnabled || !correctAberration) return;
-    correctAberration(tempImg, target, params, reduction);
+    if (!params.m_CACorrection.m_bEnabled) return;
+    FPixelProc2::CACorrectionTransformZt7(tempImg, target, job, params.m_CACorrection,
+                                          quick ? 1 : job.m_Geometry.m_uiISOReduction);
     ForRowBands(rows, threads, [&](int first, int last) {
         for (int y = first; y <= last; ++y) std::copy_n(tempImg.GetRowPtr(y), target.GetCols(), target.GetRowPtr(y));
     });
@@ -86,13 +88,13 @@ void Run(const Image& target, const Image& source, const Zt7Stage2ProcParams& pa
 
 }  // namespace
 
-void Zt7Stage2NoiseReduction(const Image& target, const Image& source, const Zt7Stage2ProcParams& params,
-                             const SensorProfile& profile, AberrationTransform correctAberration) {
-    LogParameters(params);
-    Run(target, source, params, profile, params.m_uiISOReduction, params.m_pCancel, correctAberration);
+void Zt7Stage2NoiseReduction(const Image& target, const Image& source, const DevelopJob& job,
+                             const Zt7Stage2ProcParams& params) {
+    LogParameters(job);
+    Run(target, source, job, params, false);
 }
 
-void Zt7Stage2NoiseReductionQuickDis(const Image& target, const Image& source, const Zt7Stage2ProcParams& params,
-                                     const SensorProfile& profile, AberrationTransform correctAberration) {
-    Run(target, source, params, profile, 1, nullptr, correctAberration);
+void Zt7Stage2NoiseReductionQuickDis(const Image& target, const Image& source, const DevelopJob& job,
+                                     const Zt7Stage2ProcParams& params) {
+    Run(target, source, job, params, true);
 }

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "Library/lib_PixelProc2/Src/Parameters/SensorProfile.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage2Process/Stage2Settings.h"
 
 // Stage 2 gives the picture its colours: bright spots turn grey before they clip in one channel only, the colour matrix
@@ -11,16 +10,10 @@
 // start of the scratch memory. That must hold more than one such picture, else FException is thrown and nothing is
 // written. When the request is cancelled, `target` is unfinished.
 
-// Removes the colour fringes of the lens: writes `target` from `source`, which a request made smaller by `reduction`.
-using AberrationTransform = void (*)(const FPixmapTemplate<FPixelClassFlt32RGB>& target,
-                                     const FPixmapTemplate<FPixelClassFlt32RGB>& source,
-                                     const Zt7Stage2ProcParams& params, uint32_t reduction);
-
 void Zt7Stage2NoiseReduction(const FPixmapTemplate<FPixelClassFlt32RGB>& target,
-                             const FPixmapTemplate<FPixelClassFlt32RGB>& source, const Zt7Stage2ProcParams& params,
-                             const SensorProfile& profile, AberrationTransform correctAberration = nullptr);
+                             const FPixmapTemplate<FPixelClassFlt32RGB>& source, const DevelopJob& job,
+                             const Zt7Stage2ProcParams& params);
 // For the quick display: never cancelled, and its small picture counts as not reduced.
 void Zt7Stage2NoiseReductionQuickDis(const FPixmapTemplate<FPixelClassFlt32RGB>& target,
-                                     const FPixmapTemplate<FPixelClassFlt32RGB>& source,
-                                     const Zt7Stage2ProcParams& params, const SensorProfile& profile,
-                                     AberrationTransform correctAberration = nullptr);
+                                     const FPixmapTemplate<FPixelClassFlt32RGB>& source, const DevelopJob& job,
+                                     const Zt7Stage2ProcParams& params);

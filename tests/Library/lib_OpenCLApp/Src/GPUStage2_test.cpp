@@ -5,9 +5,7 @@
 
 #include "Library/lib_OpenCLApp/Src/GPUStages.h"
 #include "Library/lib_PixelProc2/Src/ColorAdjustmentFunctions/MultiAxisCC.h"
-#include "Library/lib_PixelProc2/Src/LensCorrectionTransforms/ChromaticAberration.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage2Process/Zt7Stage2NoiseReduction.h"
-#include "interface/EngineInterface.h"
 #include "tests/kit/Calibration.h"
 #include "tests/kit/Pictures.h"
 #include "tests/kit/TestGPU.h"
@@ -28,22 +26,30 @@ Colors Scene() {
     return scene;
 }
 
-Zt7Stage2ProcParams Params(const FCamdata& camera) {
-    Zt7Stage2ProcParams params;
-    params.m_szImage = FSize(kCols, kRows);
-    params.m_uiCameraType = 23;
-    params.m_ISOGain = 4;
-    params.m_fRequestValue = 2;
-    params.m_cfWhiteBalanceGains = {1.5, 1, 1.3};
-    params.m_mtxColor = FColorMatrix(2.9, -2.9, 1, -1.6, 3.3, -0.7, 1.3, -5, 4.7) * 0.25;
-    params.m_rcArea = FRect(11, 9, 99, 99);
-    params.m_rcActiveArea = FRect(6, 4, kCols - 3, kRows - 8);
-    params.m_pCamData = &camera;
-    return params;
-}
+// What is asked for, with what stage 2 makes of it.
+struct Develop {
+    Develop() {
+        job.m_pProfile = &kPellionProfile;
+        job.m_pCambData = &static_cast<const FCamdata&>(camera);
+        job.m_pParameters = &record;
+        job.m_Settings.m_uiCameraType = 23;
+        job.m_Capture.m_fISOGain = 4;
+        job.m_Capture.m_NoiseParams.m_fPGAGain = 2;
+        job.m_Capture.m_cfWBGains = {1.5, 1, 1.3};
+        job.m_Geometry.m_rcHalfWindow = FRect(11, 9, 11 + kCols, 9 + kRows);
+        job.m_Geometry.m_rcReducedActive = FRect(6, 4, kCols - 3, kRows - 8);
+        params.m_mtxColor = FColorMatrix(2.9, -2.9, 1, -1.6, 3.3, -0.7, 1.3, -5, 4.7) * 0.25;
+    }
+    Develop(const Develop&) = delete;
 
-void CorrectFringes(Zt7Stage2ProcParams& params, bool automatic) {
-    FPixelProc2::CACorrectionData& ca = params.m_CACorrection;
+    Calibration camera;
+    tagAdjustmentParameters record = {};
+    DevelopJob job;
+    Zt7Stage2ProcParams params;
+};
+
+void CorrectFringes(Develop& d, bool automatic) {
+    FPixelProc2::CACorrectionData& ca = d.params.m_CACorrection;
     ca.m_bEnabled = true;
     ca.m_bAutomatic = automatic;
     ca.m_fRedScale = 0.5f;
@@ -52,59 +58,64 @@ void CorrectFringes(Zt7Stage2ProcParams& params, bool automatic) {
     ca.m_acfCoefficients[1] = {0.01, 0, -0.005};
 }
 
-Colors OnProcessor(const Colors& source, Zt7Stage2ProcParams params, const SensorProfile& profile) {
+void RebuildLights(Develop& d, const FPixmapTemplate<FPixelClass8Mono>& map) {
+    d.job.m_pProfile = &kCorvelProfile;
+    d.job.m_Capture.m_cfDigitalISOGain.b = 1.5;
+    d.params.m_pGhostMap = &map;
+}
+
+Colors OnProcessor(const Colors& source, Develop& d) {
     Colors result(kCols, kRows), scratch(kCols, kRows + 1);
-    params.m_pScratch = reinterpret_cast<unsigned char*>(scratch.begin());
-    params.m_uiScratchSize = static_cast<uint64_t>(scratch.GetBytes());
-    Zt7Stage2NoiseReduction(result, source, params, profile, FPixelProc2::CACorrectionTransformZt7);
-    if (params.m_ullCamfileVersion) MultiAxisCC(result, params.m_usText, *params.m_pCamData);
+    d.params.m_Scratch = MEM_INFO(scratch.begin(), static_cast<uint64_t>(scratch.GetBytes()));
+    Zt7Stage2NoiseReduction(result, source, d.job, d.params);
+    if (d.record.ullProcessVersion >= ProcessVersion(3, 0, 4, 0)) MultiAxisCC(result, "", d.camera);
     return result;
 }
 
-Colors OnGPU(const Colors& source, const Zt7Stage2ProcParams& params, const SensorProfile& profile) {
+Colors OnGPU(const Colors& source, const Develop& d) {
     OpenCLApp& app = TestGPU();
     const GPUStage device(app, "PNK2");
-    const FrameStatistics frames;
     Colors result(kCols, kRows);
-    device.Download(Zt7Stage2MainOpenCL(app, device.Create("test", "source", source), params, profile,
-                                        params.m_bComposed ? &frames : nullptr),
-                    result);
+    device.Download(
+        Zt7Stage2MainOpenCL(app, d.job, device.Create("test", "source", source), FSize(kCols, kRows), d.params),
+        result);
     return result;
 }
 
 }  // namespace
 
 TEST(GPUStage2, MakesThePictureOfTheProcessor) {
-    using Record = Zt7Stage2ProcParams;
     static const auto rebuilt = Paint<FPixelClass8Mono>(
         kCols / 2, kRows / 2, [](int x, int y, int) { return (7 * x + 5 * y) % 31 == 0 ? 1.0 : 0.0; });
     const struct {
         const char* what;
-        const SensorProfile& profile;
-        void (*change)(Record&);
+        void (*change)(Develop&);
     } cases[] = {
-        {"as it is", kPellionProfile, [](Record&) {}},
-        {"older camera, early grey", kPellionProfile,
-         [](Record& p) { p.m_uiCameraType = 22, p.m_bHighlightBypass = true, p.m_fHighlightBlend = 0.5f; }},
-        {"binned, fringes of the lens", kPellionProfile,
-         [](Record& p) { p.m_uiISOReduction = 2, CorrectFringes(p, true); }},
-        {"fringes by hand, hues", kPellionProfile,
-         [](Record& p) { CorrectFringes(p, false), p.m_ullCamfileVersion = ProcessVersion(3, 0, 4, 0); }},
-        {"fringes up to the last pixels", kPellionProfile,
-         [](Record& p) { CorrectFringes(p, true), p.m_rcActiveArea = FRect(6, 4, kCols, kRows); }},
-        {"loupe", kPellionProfile, [](Record& p) { p.m_bLoupe = true, CorrectFringes(p, true); }},
-        {"monochrome", kPellionProfile, [](Record& p) { p.m_bBnW = true; }},
-        {"composed", kPellionProfile, [](Record& p) { p.m_bComposed = true; }},
-        {"digital gain", kCorvelProfile, [](Record& p) { p.m_cfDigitalISOGain.b = 1.5f, p.m_pGhostMap = &rebuilt; }},
-        {"digital gain, zoom", kCorvelProfile,
-         [](Record& p) { p.m_cfDigitalISOGain.b = 1.5f, p.m_pGhostMap = &rebuilt, p.m_bZoom = true; }},
+        {"as it is", [](Develop&) {}},
+        {"older camera, early grey",
+         [](Develop& d) {
+             d.job.m_Settings.m_uiCameraType = 22;
+             d.job.m_Values.m_bHPByPass = true;
+             d.job.m_Values.m_dHighB = 0.5;
+         }},
+        {"binned, fringes of the lens",
+         [](Develop& d) { d.job.m_Geometry.m_uiISOReduction = 2, CorrectFringes(d, true); }},
+        {"fringes by hand, hues",
+         [](Develop& d) { CorrectFringes(d, false), d.record.ullProcessVersion = ProcessVersion(3, 0, 4, 0); }},
+        {"fringes up to the last pixels",
+         [](Develop& d) { CorrectFringes(d, true), d.job.m_Geometry.m_rcReducedActive = FRect(6, 4, kCols, kRows); }},
+        {"loupe", [](Develop& d) { d.job.m_Settings.m_bLoupeReq = true, CorrectFringes(d, true); }},
+        {"monochrome", [](Develop& d) { d.job.m_Settings.m_bBnW = true; }},
+        {"composed", [](Develop& d) { d.job.m_Settings.m_bComposed = true; }},
+        {"digital gain", [](Develop& d) { RebuildLights(d, rebuilt); }},
+        {"digital gain, a part of the map",
+         [](Develop& d) { RebuildLights(d, rebuilt), d.params.m_rcInGhostMap = FRect(11, 9, 11 + kCols, 9 + kRows); }},
     };
-    Calibration camera;
     const Colors source = Scene();
     for (const auto& c : cases) {
-        Record params = Params(camera);
-        c.change(params);
-        const Colors expected = OnProcessor(source, params, c.profile), result = OnGPU(source, params, c.profile);
+        Develop develop;
+        c.change(develop);
+        const Colors expected = OnProcessor(source, develop), result = OnGPU(source, develop);
         size_t others = 0;
         for (size_t i = 0; i < result.Count(); ++i) {
             const FColorFloat32 wanted(expected.begin()[i]), difference = FColorFloat32(result.begin()[i]) - wanted;

@@ -39,15 +39,14 @@ TEST(ChromaticAberration, TakesRedAndBlueFromWhereTheLensPutThem) {
     };
     for (const auto& c : cases) {
         for (const CACorrectionData& ca : {Lens(true, 0.5f, 0), Lens(false, 4, 2)}) {
-            Zt7Stage2ProcParams params;
-            params.m_rcActiveArea = c.active;
-            params.m_rcArea = c.window;
-            params.m_bLoupe = !c.window.IsEmpty();
-            params.m_CACorrection = ca;
+            DevelopJob job;
+            job.m_Geometry.m_rcReducedActive = c.active;
+            job.m_Geometry.m_rcHalfWindow = c.window;
+            job.m_Settings.m_bLoupeReq = !c.window.IsEmpty();
             const auto source = Paint<FPixelClassFlt32RGB>(c.map.GetCols(), c.map.GetRows(), Noise(0, 1000));
             Picture<FPixelClassFlt32RGB> target(c.map.GetCols(), c.map.GetRows());
             Picture<FPixelClassFlt32RGB> expected(c.map.GetCols(), c.map.GetRows());
-            CACorrectionTransformZt7(target, source, params, c.reduction);
+            CACorrectionTransformZt7(target, source, job, ca, c.reduction);
             plain::CorrectAberration(expected, source, ca, c.picture, c.left, c.top, c.range);
             for (size_t i = 0; i < target.Count(); ++i) {
                 const auto &a = target.begin()[i], &b = expected.begin()[i];
@@ -66,11 +65,10 @@ TEST(ChromaticAberration, LeavesWhatItCannotCorrect) {
     damaged.m_acfCoefficients[0].b = NAN;
     for (const FRect& active : {FRect(), FRect(4, 0, 5, 5), FRect(0, 0, 9, 5)}) {
         for (const CACorrectionData& ca : {still, damaged}) {
-            Zt7Stage2ProcParams params;
-            params.m_rcActiveArea = active;
-            params.m_CACorrection = ca;
+            DevelopJob job;
+            job.m_Geometry.m_rcReducedActive = active;
             Picture<FPixelClassFlt32RGB> target(9, 5);
-            CACorrectionTransformZt7(target, source, params, 1);
+            CACorrectionTransformZt7(target, source, job, ca, 1);
             EXPECT_EQ(memcmp(target.begin(), source.begin(), source.GetBytes()), 0);
         }
     }

@@ -39,8 +39,8 @@ TEST(HighlightNeutralization, TurnsBrightColoursGrey) {
          {18500, 12500, 6500},
          {12500, 12500, 12500}},
         {"always early", second, 0.5, 1, 1, false, false, false, one, {12000, 9000, 6000}, {12000, 9000, 6000}},
-        {"composed", second, 0.5, 1, 2, false, true, true, one, {8000, 6000, 4000}, {7000, 6000, 5000}},
-        {"sensor gain", first, 0, 2, 1, true, true, false, one, {4000, 3000, 2000}, {3500, 3000, 2500}},
+        {"composed, at any gain", second, 0.5, 2, 2, false, true, true, one, {8000, 6000, 4000}, {7000, 6000, 5000}},
+        {"sensor gain", first, 0, 2, 1, true, false, false, one, {6250, 4750, 3250}, {5500, 4750, 4000}},
         {"unusable gains", first, 0, 1, 1, true, true, false, grey, {8000, 6000, 4000}, {7000, 6000, 5000}},
         {"no number", first, 0, 1, 1, true, true, false, {1, kNaN, 1}, {8000, 6000, 4000}, {7000, 6000, 5000}},
         // With a digital gain each channel counts by the level at which it clips.
@@ -51,15 +51,17 @@ TEST(HighlightNeutralization, TurnsBrightColoursGrey) {
         {"yellow at a high gain", second, 0, 8, 1.5, false, false, false, one, {230, 199, 32}, {230, 199, 32}}};
     for (const Case& c : cases) {
         auto map = Paint<FPixelClass8Mono>(3, 2, Flat{c.rebuilt ? 4.0 : 0.0});
+        DevelopJob job;
+        job.m_pProfile = c.profile;
+        job.m_Values.m_dHighB = c.blend;
+        job.m_Capture.m_NoiseParams.m_fPGAGain = c.sensorGain;
+        job.m_Capture.m_cfDigitalISOGain.b = c.digitalGain;
+        job.m_Values.m_bHPByPass = c.bypass;
+        job.m_Settings.m_bComposed = c.composed;
+        job.m_Capture.m_cfWBGains = c.gains;
         Zt7Stage2ProcParams params;
-        params.m_fHighlightBlend = c.blend;
-        params.m_fRequestValue = c.sensorGain;
-        params.m_cfDigitalISOGain.b = c.digitalGain;
-        params.m_bHighlightBypass = c.bypass;
-        params.m_bComposed = c.composed;
-        params.m_cfWhiteBalanceGains = c.gains;
         params.m_pGhostMap = &map;
-        const HighlightNeutralization highlights(params, *c.profile, FSize(3, 2));
+        const HighlightNeutralization highlights(job, params, FSize(3, 2));
         std::vector<int32_t> rebuilt;
         const Int8 lanes = highlights.FindRebuilt(1, rebuilt) ? LoadInt8(rebuilt.data()) : Int8{};
         const Color8 result = highlights.HighlightNeutralize(
@@ -74,12 +76,13 @@ TEST(HighlightNeutralization, FindsRebuiltPixelsAtAnySizeAndPlace) {
     // A single mark at (5, 3) of 10 x 8.
     Picture<FPixelClass8Mono> map(10, 8);
     map.PixelAt(5, 3)->Set(1);
+    DevelopJob job;
+    job.m_pProfile = &kCorvelProfile;
+    job.m_Capture.m_cfDigitalISOGain.r = 2;
     Zt7Stage2ProcParams params;
-    params.m_cfDigitalISOGain.r = 2;
     params.m_pGhostMap = &map;
-    params.m_rcArea = FRect(4, 3, 8, 8);
     auto marks = [&](FSize size) {
-        const HighlightNeutralization highlights(params, kCorvelProfile, size);
+        const HighlightNeutralization highlights(job, params, size);
         std::vector<std::pair<int, int>> found;
         std::vector<int32_t> row;
         for (int y = 0; y < size.GetRows(); ++y)
@@ -92,8 +95,9 @@ TEST(HighlightNeutralization, FindsRebuiltPixelsAtAnySizeAndPlace) {
     EXPECT_EQ(marks(FSize(10, 8)), (Places{{5, 3}}));
     EXPECT_EQ(marks(FSize(4, 8)), (Places{{2, 3}}));                    // column 2 lies at 5.0
     EXPECT_EQ(marks(FSize(10, 16)), (Places{{5, 5}, {5, 6}, {5, 7}}));  // rows between two cells see both
-    params.m_bZoom = true;
+    params.m_rcInGhostMap = FRect(4, 3, 8, 8);
     EXPECT_EQ(marks(FSize(4, 5)), (Places{{1, 0}}));
+    params.m_rcInGhostMap = FRect(4, 3, 404, 503);
     EXPECT_EQ(marks(FSize(400, 500)), (Places{{1, 0}}));  // beyond the map lies its edge
     params.m_pGhostMap = nullptr;
     EXPECT_EQ(marks(FSize(4, 5)), Places());

@@ -10,31 +10,32 @@
 #include "Library/lib_PixelProc2/Src/Work/Power.h"
 #include "Library/lib_PixelProc2/Src/Work/Rounding.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage2Process/RawColorBlending.h"
-#include "Library/lib_PixelProc2/Src/Zt7Stage2Process/Stage2Settings.h"
 
 // The colour work of a pixel, step by step.
 
 inline float PlainPower(float x, float y) { return x > 0 ? Power(x, y) : y == 0 ? 1.0f : 0.0f; }
 
 // Compositions are blended only with a divisor.
-inline FColorFloat32 PlainBlend(const FColorFloat32& c, const Zt7Stage2ProcParams& p, float divisor = 0) {
+inline FColorFloat32 PlainBlend(const FColorFloat32& c, const DevelopJob& job, const FColorMatrix& given,
+                                float divisor = 0) {
     static constexpr int32_t kLevels[] = {0, 16, 32, 64, 128, 256, 512, 1024, 2048, 4096};
     static constexpr double kExponents[] = {15, 15, 8, 5, 3, 2.5, 3.25, 4, 4, 4};
     static const PixAdaptLUT exponents(kExponents, kLevels, 10, 4096);
     static const TanhLUT shrink = MakeTanhLUT(4, 0.8, 16);
-    auto gained = [&](float v) { return v * p.m_ISOGain / p.m_fPGAGain; };
-    if (p.m_bBnW) return {gained(c.r), gained(c.g), gained(c.b)};
+    const bool composed = job.m_Settings.m_bComposed;
+    auto gained = [&](float v) { return composed ? v : v * job.m_Capture.m_fISOGain; };
+    if (job.m_Settings.m_bBnW) return {gained(c.r), gained(c.g), gained(c.b)};
     constexpr FColorMatrix kPaler(0.7897, 0.1761, 0.0342, 0.0897, 0.8761, 0.0342, 0.0897, 0.1761, 0.7342);
-    const FColorMatrix matrix = p.m_bComposed ? p.m_mtxColor * kPaler : p.m_mtxColor;
-    if (p.m_bComposed && divisor == 0) {
-        auto limit = [&](float v) { return std::clamp(v, 0.0f, 28672 / p.m_ISOGain); };
+    const FColorMatrix matrix = composed ? given * kPaler : given;
+    if (composed && divisor == 0) {
+        auto limit = [&](float v) { return std::clamp(v, 0.0f, 28672.0f); };
         return matrix * FColorFloat32(limit(c.r), limit(c.g), limit(c.b));
     }
 
     const float exponent = exponents.At({c.r / 14335 * 4095, c.g / 14335 * 4095, c.b / 14335 * 4095});
-    const bool old = p.m_uiCameraType == 22;
+    const bool old = job.m_Settings.m_uiCameraType == 22;
     const float knee = old ? 200 : 150, bright = std::max({c.r, c.g, c.b}) / (divisor > 0 ? divisor : 1) *
-                                                 (old || p.m_uiISOReduction >= 2 ? 4 : 1);
+                                                 (old || job.m_Geometry.m_uiISOReduction >= 2 ? 4 : 1);
     const double step = RoundHalfUp(std::clamp(static_cast<double>(bright) - knee, 1.0, 900.0));
     const float t = (4.0f - static_cast<float>(step) * 0.0033333334f - 1.0f) / 3.0f;
     float keep = step == 900 ? 0 : (static_cast<float>(std::pow(t, old ? 4.0 : 8.0) * 3 + 1) - 1.0f) / 3.0f;
@@ -52,7 +53,7 @@ inline FColorFloat32 PlainBlend(const FColorFloat32& c, const Zt7Stage2ProcParam
     keep *= PlainPower(PlainPower(strength / weights, q * q), hsv.g);
     const float alpha = PlainPower(std::clamp(keep, 0.0f, 1.0f), exponent), beta = PlainPower(alpha, 1 / exponent);
 
-    const FColorFloat32& digital = p.m_cfDigitalISOGain;
+    const FColorFloat& digital = job.m_Capture.m_cfDigitalISOGain;
     const bool signedNoise = std::max({digital.r, digital.g, digital.b}) > 1;
     auto positive = [&](float v) { return signedNoise ? v : std::max(0.0f, v); };
     const FColorFloat32 own(positive(c.r), positive(c.g), positive(c.b)), full = matrix * own;

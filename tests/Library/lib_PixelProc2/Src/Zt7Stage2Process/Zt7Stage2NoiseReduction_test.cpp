@@ -6,6 +6,7 @@
 #include <cstring>
 #include <vector>
 
+#include "Library/lib_PixelProc2/Src/LensCorrectionTransforms/ChromaticAberration.h"
 #include "Library/lib_Util/Src/FException.h"
 #include "tests/kit/Pictures.h"
 
@@ -18,21 +19,24 @@ using Image = FPixmapTemplate<FPixelClassFlt32RGB>;
 class Stage2 : public testing::Test {
 protected:
     Stage2() {
-        params.m_pScratch = scratch.data();
-        params.m_uiScratchSize = kBytes + 1;
-        params.m_uiCameraType = 23;
-        params.m_uiISOReduction = 3;
-        params.m_cfWhiteBalanceGains = {1.5, 1, 1.3};
+        job.m_pProfile = &kPellionProfile;
+        job.m_pCancel = &cancel;
+        job.m_Settings.m_uiCameraType = 23;
+        job.m_Geometry.m_uiISOReduction = 3;
+        job.m_Geometry.m_rcReducedActive = FRect(2, 1, kCols, kRows);
+        job.m_Capture.m_cfWBGains = {1.5, 1, 1.3};
+        job.m_Capture.m_fISOGain = job.m_Capture.m_NoiseParams.m_fPGAGain = 1;
         params.m_mtxColor = FColorMatrix(2.9, -2.9, 1, -1.6, 3.3, -0.7, 1.3, -5, 4.7);
-        params.m_pCancel = &cancel;
+        params.m_Scratch = MEM_INFO(scratch.data(), kBytes + 1);
     }
-    static bool Equal(const Image& a, const Image& b, int row = 0, int rows = kRows) {
+    static bool Equal(const Image& a, const Image& b) {
         auto samples = reinterpret_cast<const float*>(a.GetRowPtr(0));
-        return std::equal(samples, samples + 3 * kCols * rows, reinterpret_cast<const float*>(b.GetRowPtr(row)));
+        return std::equal(samples, samples + 3 * kCols * kRows, reinterpret_cast<const float*>(b.GetRowPtr(0)));
     }
 
     std::vector<unsigned char> scratch = std::vector<unsigned char>(kBytes + 1);
     std::atomic<bool> cancel = false;
+    DevelopJob job;
     Zt7Stage2ProcParams params;
     const Picture<FPixelClassFlt32RGB> source = Paint<FPixelClassFlt32RGB>(kCols, kRows, Noise(-10, 900));
     Picture<FPixelClassFlt32RGB> target{kCols, kRows};
@@ -41,39 +45,39 @@ protected:
 }  // namespace
 
 TEST_F(Stage2, GivesTheSameWhereverItsSourceLies) {
-    Zt7Stage2NoiseReduction(target, source, params, kPellionProfile);
+    Zt7Stage2NoiseReduction(target, source, job, params);
     EXPECT_GT(target.PixelAt(20, 20)->g, 0);
 
     auto inPlace = Paint<FPixelClassFlt32RGB>(kCols, kRows, Noise(-10, 900));
-    Zt7Stage2NoiseReduction(inPlace, inPlace, params, kPellionProfile);
+    Zt7Stage2NoiseReduction(inPlace, inPlace, job, params);
     EXPECT_TRUE(Equal(inPlace, target));
 
     std::memcpy(scratch.data(), source.GetBuffer(), kBytes);
     Picture<FPixelClassFlt32RGB> other(kCols, kRows);
-    Zt7Stage2NoiseReduction(other, Image(scratch.data(), kCols, kRows), params, kPellionProfile);
+    Zt7Stage2NoiseReduction(other, Image(scratch.data(), kCols, kRows), job, params);
     EXPECT_TRUE(Equal(other, target));
 }
 
 TEST_F(Stage2, WritesNothingWhenCancelledOrShortOfMemory) {
     const Picture<FPixelClassFlt32RGB> untouched(kCols, kRows);
-    params.m_uiScratchSize = kBytes;
-    EXPECT_THROW(Zt7Stage2NoiseReduction(target, source, params, kPellionProfile), FException);
-    params.m_uiScratchSize = kBytes + 1;
+    params.m_Scratch.m_ullFree = kBytes;
+    EXPECT_THROW(Zt7Stage2NoiseReduction(target, source, job, params), FException);
+    params.m_Scratch.m_ullFree = kBytes + 1;
     cancel = true;
-    Zt7Stage2NoiseReduction(target, source, params, kPellionProfile);
+    Zt7Stage2NoiseReduction(target, source, job, params);
     EXPECT_TRUE(Equal(target, untouched));
-    Zt7Stage2NoiseReductionQuickDis(target, source, params, kPellionProfile);  // is never cancelled
+    Zt7Stage2NoiseReductionQuickDis(target, source, job, params);  // is never cancelled
     EXPECT_FALSE(Equal(target, untouched));
 }
 
 TEST_F(Stage2, BlendsEachPixelOfACompositionByItsDivisor) {
-    params.m_bComposed = true;
+    job.m_Settings.m_bComposed = true;
     auto run = [&](double left, double right) {
         const auto divisors =
             Paint<FPixelClassFlt32Mono>(kCols, kRows, [=](int x, int, int) { return x < 20 ? left : right; });
         params.m_pDivisorMap = &divisors;
         Picture<FPixelClassFlt32RGB> result(kCols, kRows);
-        Zt7Stage2NoiseReduction(result, source, params, kPellionProfile);
+        Zt7Stage2NoiseReduction(result, source, job, params);
         return result;
     };
     const auto dark = run(100, 100), bright = run(0.01, 0.01), both = run(100, 0.01);
@@ -84,19 +88,22 @@ TEST_F(Stage2, BlendsEachPixelOfACompositionByItsDivisor) {
 }
 
 TEST_F(Stage2, CorrectsAberrationOnceColoursAreDone) {
-    static uint32_t reduction;
-    // Turns the picture upside down, as a lens does.
-    AberrationTransform correct = [](const Image& to, const Image& from, const Zt7Stage2ProcParams&, uint32_t by) {
-        for (int y = 0; y < kRows; ++y) std::copy_n(from.GetRowPtr(kRows - 1 - y), kCols, to.GetRowPtr(y));
-        reduction = by;
-    };
-    Picture<FPixelClassFlt32RGB> corrected(kCols, kRows);
-    Zt7Stage2NoiseReduction(target, source, params, kPellionProfile, correct);  // switched off
-    params.m_CACorrection.m_bEnabled = true;
-    Zt7Stage2NoiseReduction(corrected, source, params, kPellionProfile, correct);
-    EXPECT_EQ(reduction, 3u);
-    for (int y = 0; y < kRows; ++y)
-        ASSERT_TRUE(Equal(Image(corrected.GetRowPtr(y), kCols, 1), target, kRows - 1 - y, 1)) << y;
-    Zt7Stage2NoiseReductionQuickDis(corrected, source, params, kPellionProfile, correct);
-    EXPECT_EQ(reduction, 1u);
+    const struct {
+        decltype(&Zt7Stage2NoiseReduction) develop;
+        uint32_t reduction;
+    } cases[] = {{Zt7Stage2NoiseReduction, 3}, {Zt7Stage2NoiseReductionQuickDis, 1}};
+    FPixelProc2::CACorrectionData lens;
+    lens.m_bAutomatic = true;
+    lens.m_fRedScale = 1;
+    lens.m_acfCoefficients[0] = {1.02, 0, 0.99};
+    for (const auto& c : cases) {
+        Picture<FPixelClassFlt32RGB> corrected(kCols, kRows), expected(kCols, kRows);
+        params.m_CACorrection = lens;
+        c.develop(target, source, job, params);  // switched off
+        FPixelProc2::CACorrectionTransformZt7(expected, target, job, lens, c.reduction);
+        EXPECT_FALSE(Equal(expected, target)) << c.reduction;
+        params.m_CACorrection.m_bEnabled = true;
+        c.develop(corrected, source, job, params);
+        EXPECT_TRUE(Equal(corrected, expected)) << c.reduction;
+    }
 }
