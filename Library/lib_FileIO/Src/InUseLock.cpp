@@ -3,6 +3,7 @@
 #include <fcntl.h>
 #include <fnmatch.h>
 #include <sys/file.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <cerrno>
@@ -12,11 +13,17 @@ namespace fs = std::filesystem;
 
 static int Open(const std::string& path) { return open(path.c_str(), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC); }
 
+// What was opened may have gone since, and something new may have its name.
+static bool HasName(int file, const std::string& path) {
+    struct stat opened, named;
+    return fstat(file, &opened) == 0 && lstat(path.c_str(), &named) == 0 && opened.st_dev == named.st_dev &&
+           opened.st_ino == named.st_ino;
+}
+
 bool InUseLock::Take(const std::string& path) {
     Release();
     m_iFile = Open(path);
-    std::error_code error;
-    if (m_iFile >= 0 && (flock(m_iFile, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK) && fs::exists(path, error)) {
+    if (m_iFile >= 0 && (flock(m_iFile, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK) && HasName(m_iFile, path)) {
         return true;
     }
     Release();
@@ -42,7 +49,7 @@ bool SweepUnused(const std::string& folder, const char* pattern, const UsePath& 
     return ForEntries(folder, pattern, [&](const std::string& path) {
         const int file = Open(path);
         if (file < 0) return;
-        if (flock(file, LOCK_EX | LOCK_NB) == 0) remove(path);
+        if (flock(file, LOCK_EX | LOCK_NB) == 0 && HasName(file, path)) remove(path);
         close(file);
     });
 }

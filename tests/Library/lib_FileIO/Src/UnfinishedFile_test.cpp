@@ -3,7 +3,9 @@
 #include <gmock/gmock.h>
 
 #include <fstream>
+#include <future>
 #include <optional>
+#include <thread>
 
 #include "tests/kit/TempFolder.h"
 
@@ -39,6 +41,27 @@ TEST(UnfinishedFile, LeavesAloneWhatIsAnothers) {
     EXPECT_EQ(newer.Replace(folder.Path("a.tif")), std::error_code());
     EXPECT_EQ(fs::file_size(folder.Path("a.tif")), 0u);
     EXPECT_TRUE(UnfinishedFile(folder.Path("missing")).Path().empty());
+}
+
+// Each that is made sweeps the folder while others are just being made.
+TEST(UnfinishedFile, BelongsToOneOfManyThatWriteAtOnce) {
+    const TempFolder folder;
+    std::vector<std::future<int>> writers;
+    for (int writer = 0; writer < 16; ++writer) {
+        writers.push_back(std::async(std::launch::async, [&folder, writer] {
+            int lost = 0;
+            for (int i = 0; i < 200; ++i) {
+                const UnfinishedFile file(folder.Path());
+                std::ofstream(file.Path()) << writer;
+                std::this_thread::yield();
+                int found = -1;
+                std::ifstream(file.Path()) >> found;
+                lost += found != writer;
+            }
+            return lost;
+        }));
+    }
+    for (std::future<int>& lost : writers) EXPECT_EQ(lost.get(), 0);
 }
 
 }  // namespace
