@@ -12,6 +12,7 @@
 #include "Library/lib_ImageProc/Src/FIPManager.h"
 #include "Library/lib_ImageProc/Src/FIPManager2/PictureStore.h"
 #include "Library/lib_ImageProc/Src/FIPManager2/PreliminaryFiles.h"
+#include "Library/lib_ImageProc/Src/FIPManager2/StageRule.h"
 #include "Library/lib_PixelProc2/Src/CalculateAutoAdjustSettings/PickedPoint.h"
 #include "Library/lib_PixelProc2/Src/CameraData/FCamdata.h"
 #include "Library/lib_PixelProc2/Src/Pixmaps/Parts.h"
@@ -35,32 +36,6 @@ public:
     void Request(FIPManagerRequest* request) override;
 
 private:
-    // The states, as the machine numbers them: a stage's wait state follows its start state.
-    enum EState : uint32_t {
-        STATE_IDLE = 0,
-        STATE_SETUP = 1,
-        STATE_COMPOSE_SETUP = 9,
-        STATE_COMPOSE = 11,
-        STATE_PREPROCESS = 13,
-        STATE_STAGE1 = 15,
-        STATE_STAGE2 = 17,
-        STATE_STAGE2B = 19,
-        STATE_STAGE3 = 21,
-        STATE_TONE_LUT = 23,
-        STATE_RETINEX_LUT = 25,
-        STATE_GAMMA_LUT = 26,
-        STATE_STAGE4 = 27,
-        STATE_PACKAGE = 29,
-        STATE_PACKAGE_QUICK_DISPLAY = 30,
-        STATE_AUTO_ADJUST = 31,
-        STATE_GRAY_BALANCE = 32,
-        STATE_DEFRINGE = 33,
-        STATE_QUICK_DISPLAY_SETUP = 38,
-        STATE_QUICK_DISPLAY = 39,
-        STATE_AUTO_PARAMETERS = 41,
-        STATE_GPU_COMBINE = 43,
-    };
-
     // StateMachine.cpp: one pass runs handlers as long as each moves the state on.
     void priHandleRequest(FIPManagerRequest* request);
     void priHandleProcessRequest(FIPManagerRequest* request);
@@ -90,11 +65,6 @@ private:
     void priSetup();
     void GetGPUInformation();
     bool IsComposed() const;
-    struct Stage {
-        uint32_t state;
-        std::vector<EImage> reads, makes;
-    };
-    std::vector<Stage> GetStages() const;  // in the order in which they run
     std::vector<EImage> GetNeeded(uint32_t state) const;
     bool AreFound(std::span<const EImage> images) const;
     uint32_t PreprocessAgain() const;
@@ -105,9 +75,9 @@ private:
     void TidyUp(uint32_t state);
 
     // Inputs.cpp: what the stages work on.
-    static EImage PreprocessedOf(EImage input);  // what it is cut out of; any other picture itself
-    EImage InputOf(EImage input) const;          // what takes its place when the whole picture is developed
-    bool PlaceInput(EImage input);
+    static EImage PreprocessedOf(EImage input);           // what it is cut out of; any other picture itself
+    EImage InputOf(EImage input) const;                   // what takes its place when the whole picture is developed
+    bool PlaceInputs(const std::vector<EImage>& inputs);  // false when one is gone or there is no room
     bool MakeInput(EImage input);
     template <class Pixel>
     void FillInput(EImage input);
@@ -131,7 +101,6 @@ private:
     void TakeComposed(const ComposedCapture& capture);
     bool MeasuresFirst() const;  // the whole picture for automatic values, before it is developed
     void TakeMeasured(const AutoAdjustValues& values);
-    bool PlaceStage1Inputs();
     const FPixmapTemplate<FPixelClass48RGB>& RestoreFinished();
     PictureOffset GetPlaceOf(const FPoint& point) const;
     FColorFloat MeasureColorAt(const FPoint& point);

@@ -7,20 +7,38 @@
 
 // What the stages work on: the pictures that the preprocessing made, or in a preview, loupe or zoom reduced ones or
 // windows of them. The next step of a slider finds these where they are, and needs the large ones no more.
+StageRule InputsRule(const DevelopJob& job) {
+    using enum EImage;
+    const RequestSettings& asked = job.m_Settings;
+    const WorkGeometry& geometry = job.m_Geometry;
+    const FSize size = geometry.m_szReduced;
+    FString settings(",m_bReducedImageProc%d", asked.m_bReducedImageProc);
+    if (asked.m_bReducedImageProc) {
+        settings += FString(",rCols%d, rRows%d", size.GetCols(), size.GetRows());
+        settings += RectText("Active", geometry.m_rcReducedActive);
+    }
+    settings += FString(",bZoom%d,bLoupeReq%d", asked.m_bZoom, asked.m_bLoupeReq);
+    if (asked.IsWindow()) settings += RectText("Window", geometry.m_rcWindow);
+    return {
+        .state = STATE_PREPROCESS,  // which makes what they are cut out of
+        .makes = {{Stage1Input, "-Stage1In-Reduced-", kSurface1, FPixmap::Flt32RGB, size},
+                  {Stage1Rtnx, "-Stage1 RetinexMap-", kSurface3, FPixmap::SMono16, size},
+                  {Stage2BBlue, "-Stage2B Input Zoom-", kSurface0, FPixmap::Flt32Mono, geometry.m_szSharpL},
+                  {Stage2BSatMap, "-Stage2B SatMap Zoom-", kSurface4, FPixmap::Mono8, size}},
+        .settings = settings,
+    };
+}
 
 EImage IPManager2::PreprocessedOf(EImage input) {
-    switch (input) {
-        case EImage::Stage1Input:
-            return EImage::PreprocessOut;
-        case EImage::Stage1Rtnx:
-            return EImage::PreprocessRtnx;
-        case EImage::Stage2BBlue:
-            return EImage::PreprocessBlue;
-        case EImage::Stage2BSatMap:
-            return EImage::PreprocessSatMap;
-        default:
-            return input;
+    using enum EImage;
+    constexpr EImage kCutOutOf[][2] = {{Stage1Input, PreprocessOut},
+                                       {Stage1Rtnx, PreprocessRtnx},
+                                       {Stage2BBlue, PreprocessBlue},
+                                       {Stage2BSatMap, PreprocessSatMap}};
+    for (const auto& [part, whole] : kCutOutOf) {
+        if (part == input) return whole;
     }
+    return input;
 }
 
 EImage IPManager2::InputOf(EImage input) const { return m_Job.m_Settings.IsWhole() ? PreprocessedOf(input) : input; }
@@ -77,17 +95,22 @@ bool IPManager2::MakeInput(EImage input) {
     return true;
 }
 
-bool IPManager2::PlaceInput(EImage input) {
-    const EImage whole = PreprocessedOf(input);
-    if (m_Job.m_Settings.IsWhole()) return m_Pictures.Restore(whole);
-    if (!m_Pictures.Restore(input) && !MakeInput(input)) return false;
-    m_Pictures.MoveOff(whole);  // the stages need its room
-    return true;
+bool IPManager2::PlaceInputs(const std::vector<EImage>& inputs) {
+    return std::all_of(inputs.begin(), inputs.end(), [&](EImage input) {
+        const EImage whole = PreprocessedOf(input);
+        if (InputOf(input) == whole) return m_Pictures.Restore(whole);
+        if (!m_Pictures.Restore(input) && !MakeInput(input)) return false;
+        m_Pictures.MoveOff(whole);  // the stages need its room
+        return true;
+    });
 }
 
 // Every develop leaves a small picture and its map behind, from which a quick display can be made later.
 void IPManager2::CreateQuickDisplayImage() {
-    if (m_Pictures[EImage::QuickDisIn].m_bFound || !m_Pictures.Carve(EImage::QuickDisIn)) return;
+    if (m_Pictures[EImage::QuickDisIn].m_bFound) return;
+    if (m_Job.m_Settings.m_bComposed) m_Pictures.Restore(EImage::PreprocessOut);  // no preprocessing has left it there
+    if (!m_Pictures[EImage::PreprocessOut].m_pObj || !m_Pictures.Restore(EImage::PreprocessGhostMap)) return;
+    if (!m_Pictures.Carve(EImage::QuickDisIn)) return;
     const FRect& place = m_pCurrentRequest->m_pProfile->QuickDisplay(m_Job.m_Settings.m_bOtherFrame).picture;
     const auto& frame = *m_Pictures.MapOf<FPixelClassFlt32RGB>(EImage::PreprocessOut);
     auto& small = *m_Pictures.MapOf<FPixelClassFlt32RGB>(EImage::QuickDisIn);

@@ -65,7 +65,7 @@ struct Intermediate {
     FUnicodeStr m_usLabel;            // says what the content was made from
     FUnicodeStr m_usFileLabel;        // shared by all versions of this picture
     bool m_bFound = false;            // earlier requests left it
-    // Where it lies when a stage works with it, and what it is there: see ImagePlaces.
+    // Where it lies when a stage works with it, and what it is there: see PictureRule.
     uint32_t m_uiSurface = 0;
     FPixmap::Type m_eType = FPixmap::None;
     FSize m_szImage;

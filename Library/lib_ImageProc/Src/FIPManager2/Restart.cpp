@@ -4,34 +4,15 @@
 #include "Library/lib_ImageProc/Src/FIPManager2/IPManager2.h"
 #include "Library/lib_Util/Src/FDebug.h"
 
-// What the stages hand to each other. Of the inputs that a preview or a window has of its own, the preprocessing makes
-// what they are cut out of.
-std::vector<IPManager2::Stage> IPManager2::GetStages() const {
-    using enum EImage;
-    std::vector<Stage> stages = {
-        {STATE_PREPROCESS,
-         {},
-         {PreprocessOut, PreprocessBlue, PreprocessSatMap, PreprocessGhostMap, PreprocessRtnx, QuickDisIn, QuickDisMap,
-          Stage1Input, Stage1Rtnx, Stage2BBlue, Stage2BSatMap}},
-        {STATE_STAGE1, {Stage1Input, Stage1Rtnx, PreprocessGhostMap}, {Stage1Out}},
-        {STATE_STAGE2, {Stage1Out}, {Stage2Out}},
-        {STATE_STAGE2B, {Stage1Input, Stage1Out, Stage2Out, Stage2BBlue, Stage2BSatMap}, {Stage2BOut, Stage2BSharpL}},
-        {STATE_STAGE3, {Stage2BOut, Stage2BSharpL, Stage1Rtnx}, {Stage3Out, Stage3Rtnx}},
-        {STATE_STAGE4, {Stage3Out, Stage3Rtnx}, {Stage4Out}},
-    };
-    if (m_pCurrentRequest->m_pProfile->mapLeavesAfterStage2) stages[2].reads.push_back(PreprocessGhostMap);
-    return stages;
-}
-
 // What the stages from this state on read and do not make themselves.
 std::vector<EImage> IPManager2::GetNeeded(uint32_t state) const {
     std::vector<EImage> needed, made;
-    for (const Stage& stage : GetStages()) {
+    for (const StageRule& stage : GetStages(*m_pCurrentRequest, m_Job)) {
         if (stage.state < state) continue;
         for (EImage image : stage.reads) {
             if (std::find(made.begin(), made.end(), image) == made.end()) needed.push_back(image);
         }
-        made.insert(made.end(), stage.makes.begin(), stage.makes.end());
+        for (const PictureRule& picture : stage.makes) made.push_back(picture.image);
     }
     return needed;
 }
@@ -144,12 +125,12 @@ void IPManager2::TidyUp(uint32_t state) {
     // A class of settings may change a picture but not its label: what is made again is not found any more. Nor are the
     // pictures that the change concerns in other views.
     const uint32_t allowed = LatestAllowed();
-    for (const Stage& stage : GetStages()) {
-        for (EImage image : stage.makes) {
+    for (const StageRule& stage : GetStages(*m_pCurrentRequest, m_Job)) {
+        for (const PictureRule& picture : stage.makes) {
             if (stage.state >= allowed) {
-                m_Pictures.ForgetAllVersions(image);
+                m_Pictures.ForgetAllVersions(picture.image);
             } else if (stage.state >= state) {
-                m_Pictures.Forget(image);
+                m_Pictures.Forget(picture.image);
             }
         }
     }

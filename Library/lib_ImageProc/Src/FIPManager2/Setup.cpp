@@ -1,8 +1,6 @@
 #include <ctime>
 
-#include "Library/lib_ImageProc/Src/FIPManager2/CacheLabels.h"
 #include "Library/lib_ImageProc/Src/FIPManager2/IPManager2.h"
-#include "Library/lib_ImageProc/Src/FIPManager2/ImagePlaces.h"
 #include "Library/lib_ImageProc/Src/JobGeometry.h"
 #include "Library/lib_ImageProc/Src/JobSettings.h"
 #include "Library/lib_OpenCLApp/Src/GPUAvailable.h"
@@ -50,8 +48,7 @@ void IPManager2::TakeRequest() {
     const bool once = kind == MODE_NEXT_STRIP || IsOutputMode(kind);
     m_Pictures.SetKeeping(!once, !once && !IsLoupeMode(kind));
 
-    SetImagePlaces(m_Job, m_Pictures.GetAll());
-    MakeCacheLabels(request, m_Job, m_Pictures.GetAll());
+    DescribePictures(request, m_Job, m_Pictures.GetAll());
     m_Pictures.FindAll();
 }
 

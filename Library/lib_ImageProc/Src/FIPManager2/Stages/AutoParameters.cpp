@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <iterator>
 
-#include "Library/lib_ImageProc/Src/FIPManager2/CacheLabels.h"
 #include "Library/lib_ImageProc/Src/FIPManager2/IPManager2.h"
 
 // Makes the preprocessed picture smaller where high ISO asks for it, and measures it before it is developed.
@@ -29,7 +28,7 @@ void IPManager2::priStageAutoProcessZt7() {
     request->m_pRtnxMap = m_Pictures.MapOf<FPixelClass16SMono>(EImage::PreprocessRtnx);
     request->m_bMeasure = MeasuresFirst();
     request->m_uiBinning = HasToBin() ? m_Job.m_Geometry.m_uiISOReduction : 0;
-    request->m_Scratch = m_Pictures.Lend(0, "StageAutoModeTemp", 200ull << 20);
+    request->m_Scratch = m_Pictures.Lend(kSurface0, "StageAutoModeTemp", 200ull << 20);
     PostStage(std::move(request));
 }
 
@@ -46,7 +45,7 @@ void IPManager2::TakeMeasured(const AutoAdjustValues& values) {
     if (!set.bAutoFirstStrip || !request.m_pOutput) return;
     SetMeasuredValues(set, values, m_Job.m_Settings.m_bBnW);
     m_Job.m_Values.Take(set, m_Job.m_Settings.m_bBnW);
-    MakeCacheLabels(request, m_Job, m_Pictures.GetAll());
+    DescribePictures(request, m_Job, m_Pictures.GetAll());
 }
 
 void IPManager2::priWaitStageAutoProcessZt7() {

@@ -4,6 +4,19 @@
 
 // A series of exposures becomes one picture, a frame with each request. What has grown so far waits in the memory
 // bridge: a cancelled frame can come again, and other windows may work in between.
+std::vector<PictureRule> GetComposedPictures(const DevelopJob& job) {
+    using enum EImage;
+    const FSize size = job.m_Geometry.m_szWork, blue = SizeOf(job.m_Geometry.m_rcKeep);
+    return {{ComposeSetup, "-ComposeSetup-", kSurface2, FPixmap::Flt32RGB, size},
+            {ComposeSetupBlue, "-ComposeSetup--Blue-", kSurface1, FPixmap::Flt32Mono, blue},
+            {Composed, "-Composed-", kSurface2, FPixmap::Flt32RGB, size},
+            {ComposedBlue, "-Composed--Blue-", kSurface0, FPixmap::Flt32Mono, blue},
+            {ComposedSatMap, "-Composed--SatMap-", kSurface4, FPixmap::Mono8, size},
+            {ComposedGhostMap, "-Composed--GhostMap-", kSurface4, FPixmap::Mono8, size},
+            {ComposedRtnx, "-Composed--RetinexMap-", kSurface3, FPixmap::SMono16, size},
+            {ScaleMap, "-Composed--ScaleMap-", kSurface5, FPixmap::Flt32Mono, size},
+            {ScaleMapBlue, "-Composed--ScaleMapBlue-", kSurface1, FPixmap::Flt32Mono, blue}};
+}
 
 void IPManager2::priStageComposeSetup() {
     if (!StartStage(2)) return;
@@ -72,7 +85,7 @@ void IPManager2::priStageCompose() {
     request->m_pGhostMap = m_Pictures.MapOf<FPixelClass8Mono>(EImage::ComposedGhostMap);
     request->m_pSatMapOut = m_Pictures.MapOf<FPixelClass8Mono>(EImage::ComposedSatMap);
     request->m_pRtnxMapOut = m_Pictures.MapOf<FPixelClass16SMono>(EImage::ComposedRtnx);
-    request->m_Scratch = m_Pictures.Lend(0, "PreprocTemp", 250ull << 20);
+    request->m_Scratch = m_Pictures.Lend(kSurface0, "PreprocTemp", 250ull << 20);
     PostStage(std::move(request));
 }
 

@@ -5,7 +5,8 @@
 void IPManager2::priStageGPUCombineProcess() {
     if (!StartStage(30)) return;
     if (!m_bStagePrepared) {
-        if (!PlaceStage1Inputs() || !PlaceInput(EImage::Stage2BBlue) || !PlaceInput(EImage::Stage2BSatMap)) {
+        CreateQuickDisplayImage();
+        if (!PlaceInputs(GetNeeded(STATE_STAGE1))) {
             throw StageFailure{ERROR_MEMORY, "IPManager2::priStageGPUCombineProcess:Cache allocation failed."};
         }
         PlaceStage3Outputs();
@@ -24,7 +25,7 @@ void IPManager2::priStageGPUCombineProcess() {
     request->m_pRtnxImage = m_Pictures.MapOf<FPixelClass16SMono>(InputOf(EImage::Stage1Rtnx));
     request->m_pOutImage = m_Pictures.MapOf<FPixelClass48RGB>(EImage::Stage3Out);
     request->m_pOutImageRtnx = m_Pictures.MapOf<FPixelClass16SMono>(EImage::Stage3Rtnx);
-    request->m_Scratch = m_Pictures.LendAllOf(2, "GPUCombineTemp");
+    request->m_Scratch = m_Pictures.LendAllOf(kSurface2, "GPUCombineTemp");
     PostStage(std::move(request));
 }
 

@@ -1,6 +1,34 @@
 #include "Library/lib_ImageProc/Src/FIPManager2/IPManager2.h"
 
 // Raw samples become a colour picture, the blue plane at full resolution, and three maps.
+StageRule PreprocessRule(const DevelopJob& job) {
+    using enum EImage;
+    const WorkGeometry& geometry = job.m_Geometry;
+    const FSize size = geometry.m_szPreprocessed;
+    const FSize blue(geometry.m_iWorkScale * size.GetCols(), geometry.m_iWorkScale * size.GetRows());
+    const FSize small = job.m_pProfile->QuickDisplay(job.m_Settings.m_bOtherFrame).size;
+    const FString map("-Pre-Processed--PreProcess%s-", job.m_pProfile->mapName);
+
+    FString settings;
+    // A series is composed once, for whatever settings come later.
+    if (!job.m_Settings.m_bComposed) {
+        if (!job.m_pProfile->alwaysCorrectsBlooming) settings += FString(",bHPByPass%d", job.m_Values.m_bHPByPass);
+        settings += FString(",bMonochromeWB%d", job.m_Settings.m_usWBName == "Monochrome");
+    }
+    settings += FString(",uiReduction%d", static_cast<int>(geometry.m_uiISOReduction));
+    return {
+        .state = STATE_PREPROCESS,
+        .makes = {{PreprocessOut, "-Pre-Processed-", kSurface1, FPixmap::Flt32RGB, size},
+                  {PreprocessBlue, "-Pre-Processed--Blue-", kSurface0, FPixmap::Flt32Mono, blue},
+                  {PreprocessSatMap, "-Pre-Processed--PreProcessSatMap-", kSurface4, FPixmap::Mono8, size},
+                  {PreprocessGhostMap, map, kSurface4, FPixmap::Mono8, size},
+                  {PreprocessRtnx, "-Pre-Processed--PreProcessRetinexMap-", kSurface3, FPixmap::SMono16, size},
+                  // Small copies, for quick displays.
+                  {QuickDisIn, "-Stage1--StageQuickDisInImage-", kSurface3, FPixmap::Flt32RGB, small},
+                  {QuickDisMap, "-Stage1--StageQuickDisMap-", kSurface3, FPixmap::Mono8, size}},
+        .settings = settings,
+    };
+}
 
 void IPManager2::priStagePreprocessZt7() {
     if (!StartStage(2)) return;
@@ -28,7 +56,7 @@ void IPManager2::priStagePreprocessZt7() {
     request->m_pSatMap = m_Pictures.MapOf<FPixelClass8Mono>(EImage::PreprocessSatMap);
     request->m_pGhostMap = m_Pictures.MapOf<FPixelClass8Mono>(EImage::PreprocessGhostMap);
     request->m_pRtnxMap = m_Pictures.MapOf<FPixelClass16SMono>(EImage::PreprocessRtnx);
-    request->m_Scratch = m_Pictures.Lend(0, "PreprocTemp", 250ull << 20);
+    request->m_Scratch = m_Pictures.Lend(kSurface0, "PreprocTemp", 250ull << 20);
     PostStage(std::move(request));
 }
 

@@ -2,6 +2,10 @@
 #include "Library/lib_ImageProc/Src/QuickDisplayFrame.h"
 
 // A small picture at once, from what the last develop left behind, with the settings of now.
+std::vector<PictureRule> GetQuickDisplayPictures(const DevelopJob& job) {
+    return {{EImage::QuickDisOut, "-Stage1--StageQuickDisOutImage-", kSurface3, FPixmap::RGB24,
+             job.m_Geometry.m_szDelivered, PreprocessRule(job).settings}};
+}
 
 void IPManager2::priStageQuickDis_setup() {
     TakeRequest();
@@ -27,7 +31,7 @@ void IPManager2::priStageQuickDisPreprocessZt7() {
     request->m_pGhostMap = m_Pictures.MapOf<FPixelClass8Mono>(EImage::QuickDisMap);
     request->m_pOutImage = m_Pictures.RecordOf(EImage::QuickDisOut).m_pPixmap;
     LendTables(*request);
-    request->m_Scratch = m_Pictures.LendAllOf(0, "QuickDisTemp");
+    request->m_Scratch = m_Pictures.LendAllOf(kSurface0, "QuickDisTemp");
     PostStage(std::move(request));
 }
 

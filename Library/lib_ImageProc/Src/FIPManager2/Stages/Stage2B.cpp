@@ -1,7 +1,18 @@
 #include "Library/lib_ImageProc/Src/FIPManager2/IPManager2.h"
 
 // Luma noise reduction at the full resolution of the blue plane. The stage holds more than any other: its output is
-// written over its two colour inputs.
+// written over its two colour inputs, so these three share a surface.
+StageRule Stage2BRule(const DevelopJob& job) {
+    using enum EImage;
+    const FSize size = job.m_Geometry.m_szSharpL;
+    return {
+        .state = STATE_STAGE2B,
+        .reads = {Stage2BBlue, Stage2BSatMap, Stage2Out, Stage1Input, Stage1Out},
+        .makes = {{Stage2BOut, "-Stage2B-", kSurface1, FPixmap::RGB48, size},
+                  {Stage2BSharpL, "-Stage2B--SharpL-", kSurface1, FPixmap::SMono16, size}},
+        .settings = FString(",fLuma%g,fResidual%g", job.m_Values.m_dLuma, job.m_Values.m_dResidual),
+    };
+}
 
 void IPManager2::priStage2BProcessZt6() {
     if (!StartStage(55)) return;
@@ -19,19 +30,15 @@ void IPManager2::priStage2BProcessZt6() {
     request->m_pStage1Img = m_pStage1Pixmap;
     request->m_pStage2BOutImage = m_Pictures.MapOf<FPixelClass48RGB>(EImage::Stage2BOut);
     request->m_pStage2ImageL = m_Pictures.MapOf<FPixelClass16SMono>(EImage::Stage2BSharpL);
-    request->m_Scratch = m_Pictures.Lend(0, "Stage2BTemp", 300ull << 20);
-    request->m_SecondScratch =
-        m_Pictures.Lend(2, "SatMapUp", static_cast<uint64_t>(size.GetCols()) * static_cast<uint64_t>(size.GetRows()));
+    request->m_Scratch = m_Pictures.Lend(kSurface0, "Stage2BTemp", 300ull << 20);
+    request->m_SecondScratch = m_Pictures.Lend(
+        kSurface2, "SatMapUp", static_cast<uint64_t>(size.GetCols()) * static_cast<uint64_t>(size.GetRows()));
     PostStage(std::move(request));
 }
 
 bool IPManager2::PlaceStage2BImages() {
+    if (!PlaceInputs(Stage2BRule(m_Job).reads)) return false;
     const EImage colours = InputOf(EImage::Stage1Input);
-    if (!PlaceInput(EImage::Stage2BBlue) || !PlaceInput(EImage::Stage2BSatMap) ||
-        !m_Pictures.Restore(EImage::Stage2Out) || !PlaceInput(EImage::Stage1Input) ||
-        !m_Pictures.Restore(EImage::Stage1Out)) {
-        return false;
-    }
     m_Pictures.Consume(InputOf(EImage::Stage2BBlue));
     m_pPreProcPixmap = FirstPartOf<FPixelClassFlt32RGB>(colours, m_Job.m_Geometry.m_szReduced);
     m_pStage1Pixmap = FirstPartOf<FPixelClassFlt32RGB>(EImage::Stage1Out, m_Job.m_Geometry.m_szReduced);

@@ -3,7 +3,45 @@
 
 #include "Library/lib_ImageProc/Src/FIPManager2/IPManager2.h"
 
+static FString PartText(const DevelopJob& job);
+
 // Local contrast, sharpening, grain, and the cut to the output's geometry.
+StageRule Stage3Rule(const DevelopJob& job, const FRect& crop) {
+    using enum EImage;
+    const StageValues& values = job.m_Values;
+    const FRect& area = job.m_Geometry.m_rcCut;
+    const FString cut = PartText(job) + RectText("Crop", crop) + RectText("Cut", area);
+    FString settings = cut + FString(",fSharp%g,Grain(On%d, fSoft%g, fSize%g) ,fMix(R%g,G%g,B%g)", values.m_dSharpness,
+                                     values.m_bGrain, values.m_dGrainSoftness, values.m_dGrainSize, values.m_cfMix.r,
+                                     values.m_cfMix.g, values.m_cfMix.b);
+    if (job.m_pProfile->cropFlagInLabels) settings += FString(",bDCCroppingDLL%d", job.m_Geometry.m_bDCCropping);
+    // The retinex map is only cut: what happens to the colours does not change it.
+    const FString ofMap = PreprocessRule(job).settings + InputsRule(job).settings + cut;
+    return {
+        .state = STATE_STAGE3,
+        .reads = {Stage2BOut, Stage2BSharpL, Stage1Rtnx},
+        .makes = {{Stage3Out, "-Stage3-", kSurface0, FPixmap::RGB48, SizeOf(area)},
+                  {Stage3Rtnx, "-Stage3--RetinexMap-", kSurface0, FPixmap::SMono16, SizeOf(area), ofMap}},
+        .settings = settings,
+    };
+}
+
+// Which part of the picture it delivers, and how large.
+static FString PartText(const DevelopJob& job) {
+    const int turned = job.m_Settings.m_uiRotate;
+    if (job.m_Settings.m_bZoom) {
+        const tagAdjustmentParameters& record = *job.m_pParameters;
+        return FString(",uiRotate%d,usZoomLeft%d,usZoomTop%d,usZoomRight%d,usZoomBottom%d", turned, record.usZoomLeft,
+                       record.usZoomTop, record.usZoomRight, record.usZoomBottom);
+    }
+    if (job.m_Settings.m_bLoupeReq) {
+        const FRect& image = job.m_Geometry.m_rcImage;
+        return FString(",uiRotate%d,usLoupeLeft%d,usLoupeTop%d,usLoupeRight%d,usLoupeBottom%d", turned, image.GetLeft(),
+                       image.GetTop(), image.GetRight(), image.GetBottom());
+    }
+    const FSize& size = job.m_Geometry.m_szOutput;
+    return FString(",Rows%d,Cols%d,uiRotate%d", size.GetRows(), size.GetCols(), turned);
+}
 
 void IPManager2::PlaceStage3Outputs() {
     if (!m_Pictures.Carve(EImage::Stage3Out)) {
@@ -23,8 +61,7 @@ void IPManager2::PlaceStage3Outputs() {
 void IPManager2::priStage3ProcessZt7() {
     if (!StartStage(75)) return;
     if (!m_bStagePrepared) {
-        if (!m_Pictures.Restore(EImage::Stage2BOut) || !m_Pictures.Restore(EImage::Stage2BSharpL) ||
-            !PlaceInput(EImage::Stage1Rtnx)) {
+        if (!PlaceInputs(Stage3Rule(m_Job, m_pCurrentRequest->m_rcCrop).reads)) {
             throw StageFailure{ERROR_MEMORY, "IPManager2::priStage3ProcessZt7:Cache allocation failed."};
         }
         PlaceStage3Outputs();
@@ -42,7 +79,7 @@ void IPManager2::priStage3ProcessZt7() {
     request->m_pRtnxImage = m_Pictures.MapOf<FPixelClass16SMono>(InputOf(EImage::Stage1Rtnx));
     request->m_pOutImage = m_Pictures.MapOf<FPixelClass48RGB>(EImage::Stage3Out);
     request->m_pOutImageRtnx = m_Pictures.MapOf<FPixelClass16SMono>(EImage::Stage3Rtnx);
-    request->m_Scratch = m_Pictures.LendAllOf(2, "Stage3Temp");
+    request->m_Scratch = m_Pictures.LendAllOf(kSurface2, "Stage3Temp");
     PostStage(std::move(request));
 }
 

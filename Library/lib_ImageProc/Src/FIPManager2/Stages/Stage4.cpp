@@ -5,6 +5,26 @@
 #include "Library/lib_Util/Src/FDebug.h"
 
 // Rendering into the output's colours and size, a strip at a time where it is large, and packaging for the caller.
+StageRule Stage4Rule(const DevelopJob& job) {
+    using enum EImage;
+    const StageValues& values = job.m_Values;
+    auto defringe = [](const char* name, const StageValues::Defringe& fringe) {
+        return FString(",%s(bOn%d,fHue%g,fAmnt%g,fFuzz%g)", name, fringe.m_bOn, fringe.m_dHue, fringe.m_dSecond,
+                       fringe.m_dThird);
+    };
+    FString settings = defringe("DFG", values.m_Green) + defringe("DFM", values.m_Magenta) + ToneText(job);
+    settings += FString(",ColAdj(R%g,G%g,B%g),Sat%g,Retinex%g,LV(bOn%d, fAmnt%g, fMidPt%g)", values.m_cfColorAdjust.r,
+                        values.m_cfColorAdjust.g, values.m_cfColorAdjust.b, values.m_dSaturation, values.m_dRetinex,
+                        values.m_bLV, values.m_dLVAmount, values.m_dLVMidPoint);
+    settings += ToneCurveText(job) + OutputText(job);
+    const FPixmap::Type type = job.m_Settings.m_uiOutFormat == 3 ? FPixmap::RGB48 : FPixmap::RGB24;
+    return {
+        .state = STATE_STAGE4,
+        .reads = {Stage3Out, Stage3Rtnx},  // and the tables
+        .makes = {{Stage4Out, "-Stage4-", kSurface2, type, job.m_Geometry.m_szDelivered}},
+        .settings = settings,
+    };
+}
 
 void IPManager2::priStage4ProcessZt6() {
     if (!StartStage(90)) return;
@@ -19,8 +39,7 @@ void IPManager2::priStage4ProcessZt6() {
         if (size.GetCols() <= 0 || size.GetRows() <= 0) {
             throw StageFailure{ERROR_GEOMETRY, "IPManager2::priStage4Process:Empty output."};
         }
-        if (!m_Pictures.Restore(EImage::Stage3Out) || !m_Pictures.Restore(EImage::Stage3Rtnx) ||
-            !m_Pictures.Carve(EImage::Stage4Out)) {
+        if (!PlaceInputs(Stage4Rule(m_Job).reads) || !m_Pictures.Carve(EImage::Stage4Out)) {
             throw StageFailure{ERROR_MEMORY, "IPManager2::priStage4Process:Cache allocation failed."};
         }
     }
@@ -34,7 +53,7 @@ void IPManager2::priStage4ProcessZt6() {
     stage->m_uiFirstRow = firstRow;
     stage->m_uiLastRow = firstRow + static_cast<uint32_t>(stage->m_pOutImage->GetRows()) - 1;
     stage->m_cfGains = m_Job.m_Values.m_cfColorAdjust;
-    stage->m_Scratch = m_Pictures.LendAllOf(1, "Stage4Temp");
+    stage->m_Scratch = m_Pictures.LendAllOf(kSurface1, "Stage4Temp");
     PostStage(std::move(stage));
 }
 

@@ -3,10 +3,45 @@
 #include "Library/lib_PixelProc2/Src/Retinex/RetinexGainLUT.h"
 #include "Library/lib_PixelProc2/Src/ToneLUT/GammaTables.h"
 
+using namespace FPixelProc2;
+
 // The tables that stage 4 works with: tone and tone-curve editor from the executor, the others made here. What an
 // earlier request made for the same settings serves again.
+std::vector<PictureRule> GetTables(const DevelopJob& job) {
+    using enum EImage;
+    const bool bnw = job.m_Settings.m_bBnW;
+    auto table = [](EImage image, const char* name, const FString& settings) {
+        return PictureRule{.image = image, .name = name, .surface = kSurface4, .settings = settings};
+    };
+    return {table(ToneLUT, bnw ? "-ToneLUT-BnW-" : "-ToneLUT-", ToneText(job)),
+            table(ToneCurveEditorLUT, bnw ? "-ToneCurveEditorLUT-BnW-" : "-ToneCurveEditorLUT-", ToneCurveText(job)),
+            table(RtnxLUT, "-RtnxLUT-", FString(",%g", job.m_Values.m_dRetinex)),
+            table(GammaLUT, "-GammaLUT-", OutputText(job)), table(UngammaLUT, "-UngammaLUT-", "")};
+}
 
-using namespace FPixelProc2;
+FString ToneText(const DevelopJob& job) {
+    const StageValues& values = job.m_Values;
+    return FString(",Shdw%g,Hilit%g,Contr%g,Expo%g,eColorMode%d", values.m_dShadows, values.m_dHighlights,
+                   values.m_dContrast, values.m_dExposure, job.m_Settings.m_eColorMode);
+}
+
+static FString ColorSpaceText(const DevelopJob& job) {
+    return FString(",ColorSpace%d", static_cast<int>(job.m_Settings.m_uiColorSpace));
+}
+
+// Four regions, then how they are divided.
+FString ToneCurveText(const DevelopJob& job) {
+    const StageValues::ToneCurve& curve = job.m_Values.m_ToneCurve;
+    FString text;
+    for (double amount : curve.m_adAmount) text += FString(",%g", amount);
+    text += FString(",%d", curve.m_usMode);
+    for (uint16_t end : curve.m_ausEnd) text += FString(",%d", end);
+    return text + ColorSpaceText(job);
+}
+
+FString OutputText(const DevelopJob& job) {
+    return FString(",OutFormat%d", static_cast<int>(job.m_Settings.m_uiOutFormat)) + ColorSpaceText(job);
+}
 
 void IPManager2::priMakeToneLUT() {
     if (!StartStage(87)) return;

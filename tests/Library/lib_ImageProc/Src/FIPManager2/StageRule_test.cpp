@@ -1,11 +1,11 @@
-#include "Library/lib_ImageProc/Src/FIPManager2/CacheLabels.h"
+#include "Library/lib_ImageProc/Src/FIPManager2/StageRule.h"
 
 #include <gtest/gtest.h>
 
 #include <functional>
+#include <set>
 #include <string>
 
-#include "Library/lib_ImageProc/Src/FIPManager2/Intermediates.h"
 #include "tests/Library/lib_ImageProc/Src/AskedPicture.h"
 
 namespace {
@@ -13,7 +13,7 @@ namespace {
 Intermediates LabelsOf(AskedPicture& asked) {
     EXPECT_EQ(asked.Take(), 0u);
     Intermediates images;
-    MakeCacheLabels(asked.request, asked.job, images);
+    DescribePictures(asked.request, asked.job, images);
     return images;
 }
 
@@ -50,7 +50,7 @@ std::string Changed(const Intermediates& before, const Intermediates& after) {
     return changed;
 }
 
-TEST(CacheLabels, ChangeWithWhatTheirImagesAreMadeFrom) {
+TEST(StageRule, LabelsChangeWithWhatTheirImagesAreMadeFrom) {
     using A = AskedPicture;
     struct {
         const char* what;
@@ -142,7 +142,7 @@ TEST(CacheLabels, ChangeWithWhatTheirImagesAreMadeFrom) {
 }
 
 // All versions of an image share the label of their file, so that a new one replaces the old.
-TEST(CacheLabels, OfFilesLeaveTheSettingsOut) {
+TEST(StageRule, LabelsOfFilesLeaveTheSettingsOut) {
     AskedPicture first(37, MODE_PREVIEW), second(37, MODE_PREVIEW);
     second.record.srChroma = {3, 4};
     const Intermediates a = LabelsOf(first), b = LabelsOf(second);
@@ -150,6 +150,26 @@ TEST(CacheLabels, OfFilesLeaveTheSettingsOut) {
          {EImage::Stage1Out, EImage::Stage2Out, EImage::Stage2BOut, EImage::Stage2BSharpL, EImage::Stage3Out}) {
         EXPECT_NE(a[image].m_usLabel, b[image].m_usLabel);
         EXPECT_EQ(a[image].m_usFileLabel, b[image].m_usFileLabel);
+    }
+}
+
+// A request that starts in the middle looks for what the stages before it have made.
+TEST(StageRule, EveryPictureIsMadeOnceAndBeforeItIsRead) {
+    for (uint32_t dataFormat : {37, 39}) {
+        AskedPicture asked(dataFormat);
+        ASSERT_EQ(asked.Take(), 0u);
+        std::multiset<EImage> made;
+        for (const StageRule& stage : GetStages(asked.request, asked.job)) {
+            for (EImage image : stage.reads) EXPECT_TRUE(made.contains(image)) << stage.state;
+            for (const PictureRule& picture : stage.makes) made.insert(picture.image);
+        }
+        for (const auto& pictures :
+             {GetComposedPictures(asked.job), GetQuickDisplayPictures(asked.job), GetTables(asked.job)}) {
+            for (const PictureRule& picture : pictures) made.insert(picture.image);
+        }
+        for (uint32_t i = 0; i < static_cast<uint32_t>(EImage::Count); ++i) {
+            EXPECT_EQ(made.count(static_cast<EImage>(i)), 1u) << "picture " << i;
+        }
     }
 }
 
