@@ -85,6 +85,7 @@ private:
 
 void GeometryChoice::Take() {
     TakeAreas();
+    m_rcCrop = m_Request.m_rcCrop;
     m_szOutput = m_Settings.m_bLoupeReq ? SizeOf(m_rcActive) : m_Request.m_szOutput;
     if (Whole(m_szOutput).IsEmpty()) throw StageFailure{ERROR_GEOMETRY, "IPManager2::priSetup: Empty output."};
 
@@ -97,7 +98,7 @@ void GeometryChoice::Take() {
     ReduceForISO();
     ChooseImage();
     ChooseParts();
-    m_bDCCropping = CalculateDCCropFlag(m_Request.m_rcCrop, m_Settings);
+    m_bDCCropping = CalculateDCCropFlag(m_rcCrop, m_Settings);
     ChooseWindow();
     ChooseCut();
     ChooseShown();
@@ -128,7 +129,7 @@ void GeometryChoice::ChooseFrame() {
     const int s = m_iWorkScale;
     const FRect keep = Whole(m_szWork);
     const FRect active = OnWorkGrid(m_rcActive);
-    m_rcTrim = m_Request.m_rcCrop;
+    m_rcTrim = m_rcCrop;
     if (m_Settings.m_bReducedImageProc || m_Settings.m_bZoom) {
         // These two have their crop as the sensor lies. Without one they show all of the picture.
         const FRect picture(0, 0, s * active.GetCols(), s * active.GetRows());
@@ -327,7 +328,7 @@ void GeometryChoice::ChooseCut() {
         if (rotate % 180 != 0) m_szOutput = Swapped(m_szOutput);
     }
     m_rcCut = m_rcImage;
-    if (IsEnlarged()) m_rcCut = Whole(SizeOf(m_Request.m_rcCrop));
+    if (IsEnlarged()) m_rcCut = Whole(SizeOf(m_rcCrop));
     if (m_Settings.m_bZoom) {
         const FSize size(m_rcWindow.GetCols() / m_iZoomDivisor, m_rcWindow.GetRows() / m_iZoomDivisor);
         m_rcCut = Whole(rotate % 180 == 0 ? size : Swapped(size));
@@ -342,7 +343,7 @@ void GeometryChoice::ChooseShown() {
         return m_rcShown.OffsetRect(-m_rcActive.GetLeft(), -m_rcActive.GetTop());
     }
     const FRect picture = Whole(SizeOf(m_rcActive));
-    FRect crop = m_Request.m_rcCrop;
+    FRect crop = m_rcCrop;
     if (m_Settings.m_uiRotate % 180 != 0 && TurnsCrop(m_Settings.m_uiKind)) {
         crop = FRect(crop.GetTop(), crop.GetLeft(), crop.GetBottom(), crop.GetRight());
     }

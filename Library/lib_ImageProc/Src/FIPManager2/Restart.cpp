@@ -7,7 +7,7 @@
 // What the stages from this state on read and do not make themselves.
 std::vector<EImage> IPManager2::GetNeeded(uint32_t state) const {
     std::vector<EImage> needed, made;
-    for (const StageRule& stage : GetStages(*m_pCurrentRequest, m_Job)) {
+    for (const StageRule& stage : GetStages(m_Job)) {
         if (stage.state < state) continue;
         for (EImage image : stage.reads) {
             if (std::find(made.begin(), made.end(), image) == made.end()) needed.push_back(image);
@@ -125,7 +125,7 @@ void IPManager2::TidyUp(uint32_t state) {
     // A class of settings may change a picture but not its label: what is made again is not found any more. Nor are the
     // pictures that the change concerns in other views.
     const uint32_t allowed = LatestAllowed();
-    for (const StageRule& stage : GetStages(*m_pCurrentRequest, m_Job)) {
+    for (const StageRule& stage : GetStages(m_Job)) {
         for (const PictureRule& picture : stage.makes) {
             if (stage.state >= allowed) {
                 m_Pictures.ForgetAllVersions(picture.image);

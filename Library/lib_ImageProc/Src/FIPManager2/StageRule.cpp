@@ -9,10 +9,9 @@ FString RectText(const char* name, const FRect& r) {
     return FString(",%s(%d,%d,%d,%d)", name, r.GetLeft(), r.GetTop(), r.GetRight(), r.GetBottom());
 }
 
-std::vector<StageRule> GetStages(const FIPManagerRequest& request, const DevelopJob& job) {
-    return {PreprocessRule(job), InputsRule(job),  Stage1Rule(job),
-            Stage2Rule(job),     Stage2BRule(job), Stage3Rule(job, request.m_rcCrop),
-            Stage4Rule(job)};
+std::vector<StageRule> GetStages(const DevelopJob& job) {
+    return {PreprocessRule(job), InputsRule(job), Stage1Rule(job), Stage2Rule(job),
+            Stage2BRule(job),    Stage3Rule(job), Stage4Rule(job)};
 }
 
 void DescribePictures(const FIPManagerRequest& request, const DevelopJob& job, Intermediates& images) {
@@ -32,7 +31,7 @@ void DescribePictures(const FIPManagerRequest& request, const DevelopJob& job, I
         }
     };
     describe(GetComposedPictures(job));
-    for (const StageRule& stage : GetStages(request, job)) {
+    for (const StageRule& stage : GetStages(job)) {
         settings += stage.settings;
         describe(stage.makes);
     }

@@ -71,9 +71,9 @@ StageRule InputsRule(const DevelopJob& job);
 StageRule Stage1Rule(const DevelopJob& job);
 StageRule Stage2Rule(const DevelopJob& job);
 StageRule Stage2BRule(const DevelopJob& job);
-StageRule Stage3Rule(const DevelopJob& job, const FRect& crop);  // as the caller tells it
+StageRule Stage3Rule(const DevelopJob& job);
 StageRule Stage4Rule(const DevelopJob& job);
-std::vector<StageRule> GetStages(const FIPManagerRequest& request, const DevelopJob& job);  // in this order
+std::vector<StageRule> GetStages(const DevelopJob& job);  // in this order
 // What does not lie on the way of a develop.
 std::vector<PictureRule> GetComposedPictures(const DevelopJob& job);
 std::vector<PictureRule> GetQuickDisplayPictures(const DevelopJob& job);

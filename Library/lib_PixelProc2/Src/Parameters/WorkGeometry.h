@@ -10,6 +10,7 @@ struct WorkGeometry {
     // What the caller gets. Of a loupe and a zoom, the picture that they are a part of.
     FSize m_szOutput;  // smaller than asked for at high ISO, and where a preview has no more samples
     FRect m_rcImage;   // the part of it to develop, as the caller sees it
+    FRect m_rcCrop;    // of the sensor's picture, as the caller tells it
 
     // Of the sensor, on the blue grid. What they say has been checked against the size that frames can have.
     FRect m_rcKeep;        // the raw frame; begins at 0, 0

@@ -6,11 +6,11 @@
 static FString PartText(const DevelopJob& job);
 
 // Local contrast, sharpening, grain, and the cut to the output's geometry.
-StageRule Stage3Rule(const DevelopJob& job, const FRect& crop) {
+StageRule Stage3Rule(const DevelopJob& job) {
     using enum EImage;
     const StageValues& values = job.m_Values;
     const FRect& area = job.m_Geometry.m_rcCut;
-    const FString cut = PartText(job) + RectText("Crop", crop) + RectText("Cut", area);
+    const FString cut = PartText(job) + RectText("Crop", job.m_Geometry.m_rcCrop) + RectText("Cut", area);
     FString settings = cut + FString(",fSharp%g,Grain(On%d, fSoft%g, fSize%g) ,fMix(R%g,G%g,B%g)", values.m_dSharpness,
                                      values.m_bGrain, values.m_dGrainSoftness, values.m_dGrainSize, values.m_cfMix.r,
                                      values.m_cfMix.g, values.m_cfMix.b);
@@ -61,7 +61,7 @@ void IPManager2::PlaceStage3Outputs() {
 void IPManager2::priStage3ProcessZt7() {
     if (!StartStage(75)) return;
     if (!m_bStagePrepared) {
-        if (!PlaceInputs(Stage3Rule(m_Job, m_pCurrentRequest->m_rcCrop).reads)) {
+        if (!PlaceInputs(Stage3Rule(m_Job).reads)) {
             throw StageFailure{ERROR_MEMORY, "IPManager2::priStage3ProcessZt7:Cache allocation failed."};
         }
         PlaceStage3Outputs();

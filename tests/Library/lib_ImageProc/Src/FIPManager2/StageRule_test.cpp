@@ -159,7 +159,7 @@ TEST(StageRule, EveryPictureIsMadeOnceAndBeforeItIsRead) {
         AskedPicture asked(dataFormat);
         ASSERT_EQ(asked.Take(), 0u);
         std::multiset<EImage> made;
-        for (const StageRule& stage : GetStages(asked.request, asked.job)) {
+        for (const StageRule& stage : GetStages(asked.job)) {
             for (EImage image : stage.reads) EXPECT_TRUE(made.contains(image)) << stage.state;
             for (const PictureRule& picture : stage.makes) made.insert(picture.image);
         }
