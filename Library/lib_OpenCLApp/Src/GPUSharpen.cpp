@@ -36,7 +36,7 @@ GPUBuffer ColorSharpL_GPU(const GPUStage& stage, const GPUBuffer& color, const F
 
 void SharpenCorrZt7_GPU(const GPUStage& stage, const GPUBuffer& color, const GPUBuffer& sharpL, const FSize& size,
                         const SharpData& settings) {
-    OrLog(settings.m_uiReduction < 2 ? "Fail  LumaSharpenZt7_GPU No \n" : "Fail  SharpenZt7_GPU No \n",
+    OrLog(settings.m_uiISOReduction < 2 ? "Fail  LumaSharpenZt7_GPU No \n" : "Fail  SharpenZt7_GPU No \n",
           [&] { LumaSharpenZt7_GPU(stage, color, sharpL, size, LumaSharpening(settings)); });
     if (settings.m_fColorAmount <= 0) return;
     const GPUBuffer layer = OrLog("Fail  runColorSharpL_serial No \n",

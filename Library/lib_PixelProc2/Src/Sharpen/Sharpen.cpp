@@ -32,7 +32,7 @@ float ComputeSharpenAmount(double sharpness, double defaultSharpness, double sca
 float ColorSharpenAmount(const SharpData& settings, double defaultSharpness) {
     const double sharpness = settings.m_dSharpness, scaleX = settings.m_dScaleX, scaleY = settings.m_dScaleY;
     const float amount =
-        settings.m_uiReduction >= 2
+        settings.m_uiISOReduction >= 2
             ? ComputeSharpenAmount(sharpness, defaultSharpness, scaleX, scaleY, settings.m_eImageSize)
             : static_cast<float>(sharpness + 0.5 * sharpness * defaultSharpness) / std::sqrt(settings.m_fISOGain);
     return ScaleFactor(scaleX, scaleY) * amount;
@@ -60,12 +60,12 @@ void Initialize_ptsSharpenAmountFactor(double (&points)[15], SharpData& settings
     std::copy_n(settings.m_bBnW ? kMonochrome[std::max(level, 3u) - 3] : kColor[level], kPoints - kFirst,
                 points + kFirst);
 
-    double strength = settings.m_bHalfStrength ? 0.5 : 2;  // of the user's sharpness
+    double strength = settings.m_bComposed ? 0.5 : 2;  // of the user's sharpness
     settings.m_fNoiseLimit = 2000;
     settings.m_fDetailCap = 0.2f;
     if (!settings.m_bBnW) {
         const float stops = std::log2(settings.m_fISOGain), noise = stops * stops / 36;
-        strength = (noise + 1) * (settings.m_bHalfStrength ? 0.5f : 1);
+        strength = (noise + 1) * (settings.m_bComposed ? 0.5f : 1);
         settings.m_fNoiseLimit += 8000 * noise;
         settings.m_fDetailCap = 0.35f;
     }
@@ -77,13 +77,13 @@ void Initialize_ptsSharpenAmountFactor(double (&points)[15], SharpData& settings
         const double byDefault = set ? points[i] * (i < kPoints - 1 ? 1.15 : 0.5) : 0;
         points[i] = user >= 0 ? (byDefault + user * strength) * scale : byDefault * (0.5 * user + 1);
         if (settings.m_usPictureStyle == "Portrait") points[i] = Limit(points[i] * 0.5, 0.0, 5.0);
-        if (settings.m_uiReduction >= 2) points[i] = i < kPoints - 1 ? 1.15 : 0.5;
+        if (settings.m_uiISOReduction >= 2) points[i] = i < kPoints - 1 ? 1.15 : 0.5;
     }
 }
 
 LumaSharpening::LumaSharpening(SharpData settings) {
     Initialize_ptsSharpenAmountFactor(m_adFactors, settings);
-    const bool reduced = settings.m_uiReduction >= 2;
+    const bool reduced = settings.m_uiISOReduction >= 2;
     m_fLevelScale = reduced ? 0.33f : 0.33f / settings.m_fISOGain;
     m_fLimit = reduced ? 6000 : settings.m_fNoiseLimit / settings.m_fISOGain;
     m_fCap = reduced ? 0.35f : settings.m_fDetailCap;
@@ -92,7 +92,7 @@ LumaSharpening::LumaSharpening(SharpData settings) {
     if (reduced)
         m_fStrength *=
             static_cast<float>(1 + 0.5 * settings.m_dSharpness) * ScaleFactor(settings.m_dScaleX, settings.m_dScaleY);
-    m_fDarkest = settings.m_bHalfStrength || settings.m_bBnW ? -1 : 48;
+    m_fDarkest = settings.m_bComposed || settings.m_bBnW ? -1 : 48;
 }
 
 namespace {

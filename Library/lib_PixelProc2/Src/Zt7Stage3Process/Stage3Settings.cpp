@@ -109,18 +109,18 @@ std::vector<LCEData> LocalContrastOf(const DevelopJob& job, const Zt7Stage3ProcP
 
 SharpData SharpeningOf(const DevelopJob& job, const Zt7Stage3ProcParams& params) {
     SharpData settings;
-    settings.m_uiReduction = job.m_Geometry.m_uiISOReduction;
+    settings.m_uiISOReduction = job.m_Geometry.m_uiISOReduction;
     settings.m_dSharpness = job.m_Values.m_dSharpness;
     settings.m_dScaleX = params.m_dScaleX;
     settings.m_dScaleY = params.m_dScaleY;
     settings.m_fISOGain = job.m_Capture.m_fISOGain;
     settings.m_eImageSize = job.m_Settings.m_eImageSize;
     settings.m_bBnW = job.m_Settings.m_bBnW;
-    settings.m_bHalfStrength = job.m_Settings.m_bComposed;
+    settings.m_bComposed = job.m_Settings.m_bComposed;
     settings.m_uiLevel = static_cast<uint32_t>(std::max(params.m_iResidualLevel, 0));
     if (!settings.m_bBnW) {
         const bool soft =
-            job.m_Settings.m_usColorModeName == "Portrait" || (IsNoisy(job) && settings.m_uiReduction < 2);
+            job.m_Settings.m_usColorModeName == "Portrait" || (IsNoisy(job) && settings.m_uiISOReduction < 2);
         settings.m_fColorAmount = ColorSharpenAmount(settings, soft ? 0.5 : 1);
     }
     return settings;

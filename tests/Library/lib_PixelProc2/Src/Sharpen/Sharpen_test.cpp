@@ -22,7 +22,7 @@ Image PlainSharpen(const Image& image, const Detail& detail, SharpData d) {
     Initialize_ptsSharpenAmountFactor(points, d);
     const int32_t indices[] = {0, 2, 4, 8, 16, 32, 64, 128, 256, 512, 1024, 2048, 4096, 8192, 16384};
     const PixAdaptLUT factors(points, indices, 15, 16384);
-    const bool reduced = d.m_uiReduction >= 2;
+    const bool reduced = d.m_uiISOReduction >= 2;
     const float gain = reduced ? 1 : d.m_fISOGain, low = d.m_eImageSize == IMAGE_SIZE_LOW ? 0.70710677f : 1;
     const float limit = reduced ? 6000 : d.m_fNoiseLimit / d.m_fISOGain, cap = reduced ? 0.35f : d.m_fDetailCap;
     const auto scale = static_cast<float>(std::sqrt((d.m_dScaleX + d.m_dScaleY) / 2));
@@ -37,7 +37,7 @@ Image PlainSharpen(const Image& image, const Detail& detail, SharpData d) {
             const float light = (0.299f * p.r + 0.587f * p.g + 0.114f * p.b) * (reduced ? 3 : 1);
             const float factor = factors.At(static_cast<float>(p.r + p.g + p.b) * (0.33f / gain)) * strength;
             float change = std::min(cap * light, std::min(limit, std::abs(found) * factor));
-            if (!d.m_bHalfStrength && !d.m_bBnW && light <= 48) change = 0;
+            if (!d.m_bComposed && !d.m_bBnW && light <= 48) change = 0;
             const float ratio = 1 + std::copysign(change / std::max(1.f, light), found);
             auto sharpen = [ratio](uint16_t v) {
                 const float raised = v * ratio;
@@ -116,7 +116,7 @@ TEST(Sharpen, AmountsFollowTheSliderAndTheSize) {
     settings.m_dSharpness = 0.5;
     settings.m_fISOGain = 4;
     EXPECT_FLOAT_EQ(ColorSharpenAmount(settings, 1), 0.375f);
-    settings.m_uiReduction = 2;
+    settings.m_uiISOReduction = 2;
     EXPECT_FLOAT_EQ(ColorSharpenAmount(settings, 1), 1.5f);
 }
 
@@ -143,7 +143,7 @@ TEST(Sharpen, TheFactorCurveFollowsLevelAndSlider) {
         {curve([](SharpData& d) { d.m_dSharpness = -999; }), 0, 0, 0, 2000, 0.35},
         {curve([](SharpData& d) { d.m_bBnW = true, d.m_uiLevel = 6, d.m_dSharpness = 1; }), 3.15, 4.3, 2.85, 2000, 0.2},
         {curve([](SharpData& d) { d.m_usPictureStyle = "Portrait"; }), 0.575, 0.805, 0.29, 2000, 0.35},
-        {curve([](SharpData& d) { d.m_uiReduction = 2, d.m_uiLevel = 6; }), 1.15, 1.15, 0.5, 2000, 0.35},
+        {curve([](SharpData& d) { d.m_uiISOReduction = 2, d.m_uiLevel = 6; }), 1.15, 1.15, 0.5, 2000, 0.35},
     };
     for (const auto& c : cases) {
         const double found[] = {c.found[0], c.found[10], c.found[14], c.found[15], c.found[16]};

@@ -11,9 +11,9 @@ inline std::vector<SharpData> SharpeningCases() {
     colors.m_fISOGain = 2;
     low.m_eImageSize = IMAGE_SIZE_LOW;
     low.m_dSharpness = -0.5;
-    reduced.m_uiReduction = 2;
+    reduced.m_uiISOReduction = 2;
     reduced.m_fColorAmount = 0.7f;
     monochrome.m_bBnW = true;
-    composed.m_bHalfStrength = true;
+    composed.m_bComposed = true;
     return {plain, colors, low, reduced, monochrome, composed};
 }
