@@ -3,10 +3,13 @@
 #include <algorithm>
 #include <cfloat>
 #include <cmath>
+#include <mutex>
+#include <utility>
+#include <vector>
 
-#include "Library/lib_PixelProc2/Src/BadPixelZt7/FilterInPlace.h"
 #include "Library/lib_PixelProc2/Src/BadPixelZt7/OrderStatistics.h"
 #include "Library/lib_PixelProc2/Src/CameraData/CamfileAccess.h"
+#include "Library/lib_PixelProc2/Src/Work/DoThreadedPix.h"
 #include "Library/lib_PixelProc2/Src/Work/Lanes.h"
 #include "Library/lib_Threading/Src/FHiResTimer.h"
 #include "Library/lib_Util/Src/FDebug.h"
@@ -96,15 +99,17 @@ void DarkPixelPairOffsetBlueZt7(Plane& plane, std::span<const FBadPixelLumaZt7> 
 }
 
 void DespeckleDarkPairsBlueZt7(Plane& plane, const NoiseModel& noise, float threshold, float least) {
-    constexpr int kReach = 6;  // a window around the lower pixel
     FHiResTimer timer;
     timer.Start();
     const int cols = plane.GetCols(), rows = plane.GetRows();
-    auto fillRow = [&](const PaddedPlanes& planes, int y, Changes<FPixelClassFlt32Mono>& changes) {
-        if (y % 2 != 0) return;
-        const ptrdiff_t line = planes.GetLine();
-        for (int x = 2; x < cols - 2; x += 8) {
-            const float* at = planes.Row(0, y) + x;
+    const ptrdiff_t line = plane.GetBytesPerLine() / static_cast<ptrdiff_t>(sizeof(float));
+    if (cols < 6) return;  // the lanes would see what lies behind the plane
+    // Pairs are few, and each is judged by the plane as it was.
+    std::vector<std::pair<FPixelClassFlt32Mono*, float>> fills;
+    std::mutex lock;
+    auto searchRow = [&](int y) {
+        for (int x = 2; x < cols - 2; x += 8) {  // behind the end of a row the lanes see the next one
+            const float* at = &plane.PixelAt(x, y)->v;
             Float8 around = Min8(LoadFloat8(at - line), LoadFloat8(at + 2 * line));
             for (int dy = -1; dy <= 2; ++dy)
                 for (int dx : {-1, 1}) around = Min8(around, LoadFloat8(at + dy * line + dx));
@@ -115,11 +120,16 @@ void DespeckleDarkPairsBlueZt7(Plane& plane, const NoiseModel& noise, float thre
                 if (dark[i] == 0 || !pair.IsDark(noise, threshold)) continue;
                 bool hasWindows = x + i >= 5 && x + i < cols - 5 && y >= 5 && y < rows - 6;
                 if (hasWindows && !pair.IsDarkAmongMany(noise, threshold)) continue;
-                for (int dy : {0, 1}) changes.push_back({plane.PixelAt(x + i, y + dy), {pair.Fill(dy)}});
+                std::lock_guard guard(lock);
+                for (int dy : {0, 1}) fills.emplace_back(plane.PixelAt(x + i, y + dy), pair.Fill(dy));
             }
         }
     };
-    FilterInPlace(plane, 2, rows - 4, kReach, fillRow);
+    // Upper pixels lie in even rows, the last ones four rows before the end.
+    ForRowBands(static_cast<uint32_t>(std::max(rows / 2 - 2, 0)), NumSysCores(), [&](int first, int last) {
+        for (int i = first; i <= last; ++i) searchRow(2 * i + 2);
+    });
+    for (auto [pixel, value] : fills) *pixel = value;
     FDebugPrintf("DespeckleDarkPairsBlueZt7() Time: %gs\n", timer.Elapsed());
 }
 
