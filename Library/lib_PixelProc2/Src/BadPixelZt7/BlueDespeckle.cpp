@@ -40,7 +40,7 @@ template <class GetRange, class IsSpeck>
 void PullIntoRange(Plane& plane, const FRect& area, int reach, const GetRange& getRange, const IsSpeck& isSpeck) {
     FHiResTimer timer;
     timer.Start();
-    auto pullRow = [&](const PaddedPlanes& planes, int y, Changes<FPixelClassFlt32Mono>& changes) {
+    auto pullRow = [&](const PaddedPlanes& planes, int y, FPixelClassFlt32Mono* row) {
         for (int x = area.GetLeft(); x <= area.GetRight(); x += 8) {
             const float* at = planes.Row(0, y) + x;
             Block block{at, planes.GetLine(), x, y, std::min(8, area.GetRight() + 1 - x), LoadFloat8(at)};
@@ -49,9 +49,7 @@ void PullIntoRange(Plane& plane, const FRect& area, int reach, const GetRange& g
             Float8 edge = above ? range.high : range.low;
             Float8 distance = above ? block.v - range.high : range.low - block.v;
             Int8 specks = outside & isSpeck(block, edge, distance);
-            if (!Any8(specks)) continue;
-            for (int i = 0; i < block.count; ++i)
-                if (specks[i] != 0) changes.push_back({plane.PixelAt(x + i, y), {edge[i]}});
+            StoreFloat8(&row[x].v, specks ? edge : block.v, block.count);
         }
     };
     FilterInPlace(plane, area.GetTop(), area.GetBottom(), reach, pullRow);
@@ -59,7 +57,7 @@ void PullIntoRange(Plane& plane, const FRect& area, int reach, const GetRange& g
 }
 
 // Of the eight neighbours; above and below only those in the columns from first to last.
-Range GetClosestRange(const Block& block, int first, int last) {
+[[gnu::always_inline]] inline Range GetClosestRange(const Block& block, int first, int last) {
     Range range{block.Beside(-1, 0), block.Beside(-1, 0)};
     range.Include(block.Beside(1, 0));
     for (int dy : {-1, 1}) {

@@ -42,10 +42,9 @@ public:
           m_Check(colors),
           m_bLongExposure(longExposure) {}
 
-    void FilterRow(const FPixmapTemplate<FPixelClassFlt32RGB>& picture, const PaddedPlanes& planes, int y,
-                   Changes<FPixelClassFlt32RGB>& changes) const {
-        const int end = picture.GetCols() - kReach;
-        const std::vector<uint8_t> marked = MarkedColumns(y, picture.GetCols());
+    void FilterRow(const PaddedPlanes& planes, int y, int cols, FPixelClassFlt32RGB* row) const {
+        const int end = cols - kReach;
+        const std::vector<uint8_t> marked = MarkedColumns(y, cols);
         for (int x = kReach; x < end; x += 8) {
             Int8 suspects = ~Int8{};
             if (!IsMarkNear(marked, x)) {
@@ -56,9 +55,8 @@ public:
             }
             for (int i = 0; i < std::min(8, end - x); ++i) {
                 if (suspects[i] == 0 || IsMarked(x + i, y)) continue;
-                FColorFloat32 pixel = *picture.PixelAt(x + i, y), pulled = Pull(pixel, planes, x + i, y);
-                if (pulled != pixel && IsFinite(pulled))
-                    changes.push_back({picture.PixelAt(x + i, y), {{pulled.r, pulled.g, pulled.b}}});
+                FColorFloat32 pixel = row[x + i], pulled = Pull(pixel, planes, x + i, y);
+                if (pulled != pixel && IsFinite(pulled)) row[x + i] = pulled;
             }
         }
     }
@@ -169,8 +167,8 @@ void DespeckleZt7(FPixmapTemplate<FPixelClassFlt32RGB>& picture, const ColorNois
     timer.Start();
     const Despeckle despeckle(noise, threshold, marks, colors, longExposure);
     FilterInPlace(picture, kReach, picture.GetRows() - 1 - kReach, kReach,
-                  [&](const PaddedPlanes& planes, int y, Changes<FPixelClassFlt32RGB>& changes) {
-                      despeckle.FilterRow(picture, planes, y, changes);
+                  [&](const PaddedPlanes& planes, int y, FPixelClassFlt32RGB* row) {
+                      despeckle.FilterRow(planes, y, picture.GetCols(), row);
                   });
     FDebugPrintf("DespeckleZt7() Threaded Time: %gs\n", timer.Elapsed());
 }

@@ -1,45 +1,54 @@
 #pragma once
 
 #include <algorithm>
+#include <iterator>
 #include <mutex>
-#include <utility>
 #include <vector>
 
 #include "Library/lib_PixelProc2/Src/Work/DoThreadedPix.h"
 #include "Library/lib_PixelProc2/Src/Work/PaddedPlanes.h"
 
-// New pixels and where they belong.
-template <class Pixel>
-using Changes = std::vector<std::pair<Pixel*, Pixel>>;
-
-template <class Pixel>
-void Write(Changes<Pixel>& changes) {
-    for (auto& [pixel, value] : changes) *pixel = value;
-    changes.clear();
-}
-
-// For filters that change few pixels of a picture: runs `filter(planes, y, changes)` for rows side by side, without a
-// second picture. Whatever was changed already, the planes show the picture as it was, `reach` rows and columns around
-// a row. Changes lie in that row or in the one below.
+// For filters that write over the picture they read: runs `filter(planes, y, row)` for rows side by side, without a
+// second picture. The planes show the picture as it was, `reach` rows and columns around row y, which `row` points to.
 template <class Pixel, class Filter>
 void FilterInPlace(const FPixmapTemplate<Pixel>& picture, int firstRow, int lastRow, int reach, const Filter& filter) {
     constexpr int kRowsAtOnce = 32;  // their planes stay in the cache
     if (firstRow > lastRow) return;
+    struct Row {
+        int y;
+        std::vector<Pixel> pixels;
+        void Write(const FPixmapTemplate<Pixel>& to) const { std::copy(pixels.begin(), pixels.end(), to.GetRowPtr(y)); }
+    };
     std::mutex lock;
-    Changes<Pixel> last;  // near the edges of bands, where two of them read
+    std::vector<Row> edges;  // of bands: two of them read there
     ForRowBands(static_cast<uint32_t>(lastRow - firstRow + 1), NumSysCores(), [&](int first, int end) {
         first += firstRow, end += firstRow;
-        Changes<Pixel> inside, edge;
+        std::vector<Row> waiting;  // until nobody reads them as they were
+        auto writeInside = [&] {
+            std::erase_if(waiting, [&](const Row& row) {
+                const bool inside = row.y >= first + reach && row.y <= end - reach;
+                if (inside) row.Write(picture);
+                return inside;
+            });
+        };
         for (int top = first; top <= end; top += kRowsAtOnce) {
-            int bottom = std::min(top + kRowsAtOnce - 1, end);
-            PaddedPlanes planes(picture, top, bottom, reach, reach);
-            Write(inside);
-            for (int y = top; y <= bottom; ++y)
-                filter(planes, y, y < first + reach || y >= end - reach ? edge : inside);
+            const int bottom = std::min(top + kRowsAtOnce - 1, end);
+            const PaddedPlanes planes(picture, top, bottom, reach, reach);
+            writeInside();
+            for (int y = top; y <= bottom; ++y) {
+                Pixel* row = picture.GetRowPtr(y);
+                if (y < first + reach || y > bottom - reach) {
+                    waiting.push_back({y, {row, row + picture.GetCols()}});
+                    row = waiting.back().pixels.data();
+                }
+                filter(planes, y, row);
+            }
         }
-        Write(inside);
+        writeInside();
         std::lock_guard guard(lock);
-        last.insert(last.end(), edge.begin(), edge.end());
+        std::move(waiting.begin(), waiting.end(), std::back_inserter(edges));
     });
-    Write(last);
+    ForRowBands(static_cast<uint32_t>(edges.size()), NumSysCores(), [&](int first, int last) {
+        for (int i = first; i <= last; ++i) edges[static_cast<size_t>(i)].Write(picture);
+    });
 }

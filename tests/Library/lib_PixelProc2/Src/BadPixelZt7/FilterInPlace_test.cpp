@@ -10,10 +10,8 @@ TEST(FilterInPlaceThreads, ShowsThePictureAsItWas) {
     for (int rows : {300, 17, 7}) {
         auto paint = [&] { return Paint<FPixelClassFlt32Mono>(5, rows, Noise(0, 100)); };
         auto before = paint(), plane = paint();
-        auto addNeighbours = [&](const PaddedPlanes& planes, int y, Changes<FPixelClassFlt32Mono>& changes) {
-            for (int x = 0; x < 5; ++x)
-                changes.push_back(
-                    {plane.PixelAt(x, y), {planes.Row(0, y - kReach)[x] + planes.Row(0, y + kReach)[x - 1]}});
+        auto addNeighbours = [&](const PaddedPlanes& planes, int y, FPixelClassFlt32Mono* row) {
+            for (int x = 0; x < 5; ++x) row[x] = planes.Row(0, y - kReach)[x] + planes.Row(0, y + kReach)[x - 1];
         };
         FilterInPlace(plane, kReach, rows - 1 - kReach, kReach, addNeighbours);
         for (int y = 0; y < rows; ++y)
