@@ -32,15 +32,12 @@ constexpr std::array<Offset, 24> kAround = [] {
     return around;
 }();
 
+template <bool longExposure>
 class Despeckle {
 public:
     Despeckle(const ColorNoiseModel& noise, float threshold, const FPixmapTemplate<FPixelClass8Mono>* marks,
-              const FColorMatrix& colors, bool longExposure)
-        : m_aNoise{noise.r, noise.g, noise.b},
-          m_fThreshold(threshold),
-          m_pMarks(marks),
-          m_Check(colors),
-          m_bLongExposure(longExposure) {}
+              const FColorMatrix& colors)
+        : m_aNoise{noise.r, noise.g, noise.b}, m_fThreshold(threshold), m_pMarks(marks), m_Check(colors) {}
 
     void FilterRow(const PaddedPlanes& planes, int y, int cols, FPixelClassFlt32RGB* row) const {
         const int end = cols - kReach;
@@ -89,6 +86,7 @@ private:
         for (int c = 0; c < 3; ++c) {
             const float* at = planes.Row(c, y) + x;
             Float8 high = AllFloat8(-FLT_MAX), low = AllFloat8(FLT_MAX), secondHigh = high, secondLow = low;
+#pragma GCC unroll 24
             for (const Offset& offset : neighbours) {
                 Float8 neighbour = LoadFloat8(at + offset.y * planes.GetLine() + offset.x);
                 secondHigh = Max8(secondHigh, Min8(high, neighbour));
@@ -96,7 +94,7 @@ private:
                 high = Max8(high, neighbour);
                 low = Min8(low, neighbour);
             }
-            if (m_bLongExposure) high = secondHigh, low = secondLow;
+            if (longExposure) high = secondHigh, low = secondLow;
 
             Float8 v = LoadFloat8(at);
             Float8 channelTolerance = m_fThreshold * Sqrt8(m_aNoise[static_cast<size_t>(c)].Variance(Max8(v, -v)));
@@ -105,7 +103,7 @@ private:
             tolerance += channelTolerance;
             alone |= (v - high > kSingleChannel * channelTolerance) | (low - v > kSingleChannel * channelTolerance);
         }
-        return (above > tolerance) | (below > tolerance) | (m_bLongExposure ? alone : Int8{});
+        return (above > tolerance) | (below > tolerance) | (longExposure ? alone : Int8{});
     }
 
     // The pixel, or what it becomes if it is a speck.
@@ -116,20 +114,20 @@ private:
         short count = 0;
         for (const Offset& offset : kAround) {
             // In a short exposure the first one counts even if it is marked.
-            bool first = &offset == kAround.begin() && !m_bLongExposure;
+            bool first = &offset == kAround.begin() && !longExposure;
             if (IsMarked(x + offset.x, y + offset.y) && !first) continue;
             for (int c = 0; c < 3; ++c) around[c][count] = planes.Row(c, y + offset.y)[x + offset.x];
             if (std::abs(offset.x) <= 1 && std::abs(offset.y) <= 1)
                 ring[ringCount++] = {around[0][count], around[1][count], around[2][count]};
             ++count;
         }
-        if (count < (m_bLongExposure ? 2 : 1)) return pixel;
+        if (count < (longExposure ? 2 : 1)) return pixel;
 
         auto high = [&](int c) {
-            return m_bLongExposure ? FindSecondMax(around[c], count) : *std::max_element(around[c], around[c] + count);
+            return longExposure ? FindSecondMax(around[c], count) : *std::max_element(around[c], around[c] + count);
         };
         auto low = [&](int c) {
-            return m_bLongExposure ? FindSecondMin(around[c], count) : *std::min_element(around[c], around[c] + count);
+            return longExposure ? FindSecondMin(around[c], count) : *std::min_element(around[c], around[c] + count);
         };
         FColorFloat32 highest(high(0), high(1), high(2)), lowest(low(0), low(1), low(2));
         FColorFloat32 tolerance(m_aNoise[0].Deviation(pixel.r), m_aNoise[1].Deviation(pixel.g),
@@ -142,7 +140,7 @@ private:
             pulled = highest;
         } else if (sum(lowest - pixel) > sum(tolerance)) {
             pulled = lowest;
-        } else if (m_bLongExposure) {
+        } else if (longExposure) {
             for (float FColorFloat32::*channel : {&FColorFloat32::r, &FColorFloat32::g, &FColorFloat32::b}) {
                 float limit = kSingleChannel * tolerance.*channel;
                 if (pixel.*channel - highest.*channel > limit) pulled.*channel = highest.*channel;
@@ -156,7 +154,6 @@ private:
     float m_fThreshold;
     const FPixmapTemplate<FPixelClass8Mono>* m_pMarks;
     ColorCheck m_Check;
-    bool m_bLongExposure;
 };
 
 }  // namespace
@@ -165,11 +162,16 @@ void DespeckleZt7(FPixmapTemplate<FPixelClassFlt32RGB>& picture, const ColorNois
                   const FPixmapTemplate<FPixelClass8Mono>* marks, const FColorMatrix& colors, bool longExposure) {
     FHiResTimer timer;
     timer.Start();
-    const Despeckle despeckle(noise, threshold, marks, colors, longExposure);
-    FilterInPlace(picture, kReach, picture.GetRows() - 1 - kReach, kReach,
-                  [&](const PaddedPlanes& planes, int y, FPixelClassFlt32RGB* row) {
-                      despeckle.FilterRow(planes, y, picture.GetCols(), row);
-                  });
+    auto run = [&](const auto& despeckle) {
+        FilterInPlace(picture, kReach, picture.GetRows() - 1 - kReach, kReach,
+                      [&](const PaddedPlanes& planes, int y, FPixelClassFlt32RGB* row) {
+                          despeckle.FilterRow(planes, y, picture.GetCols(), row);
+                      });
+    };
+    if (longExposure)
+        run(Despeckle<true>(noise, threshold, marks, colors));
+    else
+        run(Despeckle<false>(noise, threshold, marks, colors));
     FDebugPrintf("DespeckleZt7() Threaded Time: %gs\n", timer.Elapsed());
 }
 
