@@ -1,10 +1,12 @@
 #include "Library/lib_PixelProc2/Src/Preprocess/RawOffset.h"
 
+#include <algorithm>
 #include <cmath>
 #include <limits>
 #include <vector>
 
 #include "Library/lib_PixelProc2/Src/Work/DoThreadedPix.h"
+#include "Library/lib_PixelProc2/Src/Work/Lanes.h"
 #include "Library/lib_Util/Src/FDebug.h"
 
 namespace {
@@ -35,51 +37,106 @@ std::vector<float> gatherCGCFactor(const FCamdata& data, int cols) {
     return factors;
 }
 
+// Of samples side by side.
+struct Scale {
+    float offset, gain;
+    Float4 digitalGains;
+    float limit;
+
+    Float4 operator()(Float4 samples) const {
+        const Float4 values = (samples - offset) * gain * digitalGains;
+        return values > limit ? Float4{} + limit : values;
+    }
+};
+
+// Where a row of raw pixels goes.
+struct Target {
+    FPixelClassFlt32RGB* chroma;
+    float *upper, *lower;  // rows of the blue plane
+
+    bool IsAligned() const {
+        return ((reinterpret_cast<uintptr_t>(chroma) | reinterpret_cast<uintptr_t>(upper) |
+                 reinterpret_cast<uintptr_t>(lower)) &
+                15) == 0;
+    }
+};
+
+// Of pixels with four samples of blue. `samplesAt(i)` answers four of the row's samples, from number i on.
+template <class SamplesAt>
+void ConvertFullRow(const SamplesAt& samplesAt, Scale color, Scale blue, int cols, Target to) {
+    auto colorsOf = [=](int x) {
+        const Float4 quarters = 0.25f * samplesAt(6 * x + 2);
+        Float4 colors = samplesAt(6 * x);
+        colors[2] = quarters[0] + quarters[1] + quarters[2] + quarters[3];
+        return color(colors);
+    };
+    auto bluesOf = [=](int x) { return blue(samplesAt(6 * x + 2)); };
+    int x = 0;
+    // Other cores' caches still hold what was there before. Stores that go past them take half the time.
+    for (; to.IsAligned() && x + 4 <= cols; x += 4) {
+        for (int i : {x, x + 2}) {
+            const Float4 a = bluesOf(i), b = bluesOf(i + 1);
+            _mm_stream_ps(to.upper + 2 * i, __builtin_shufflevector(a, b, 0, 1, 4, 5));
+            _mm_stream_ps(to.lower + 2 * i, __builtin_shufflevector(a, b, 2, 3, 6, 7));
+        }
+        const Float4 a = colorsOf(x), b = colorsOf(x + 1), c = colorsOf(x + 2), d = colorsOf(x + 3);
+        float* chroma = &to.chroma[x].r;
+        _mm_stream_ps(chroma, __builtin_shufflevector(a, b, 0, 1, 2, 4));
+        _mm_stream_ps(chroma + 4, __builtin_shufflevector(b, c, 1, 2, 4, 5));
+        _mm_stream_ps(chroma + 8, __builtin_shufflevector(c, d, 2, 4, 5, 6));
+    }
+    for (; x < cols; ++x) {
+        const Float4 colors = colorsOf(x), blues = bluesOf(x);
+        to.chroma[x] = FColorFloat32(colors[0], colors[1], colors[2]);
+        to.upper[2 * x] = blues[0], to.upper[2 * x + 1] = blues[1];
+        to.lower[2 * x] = blues[2], to.lower[2 * x + 1] = blues[3];
+    }
+}
+
+// Of pixels with one. Only three samples count here.
+template <class SamplesAt>
+void ConvertLowRow(const SamplesAt& samplesAt, Scale color, int cols, Target to) {
+    for (int x = 0; x < cols; ++x) {
+        const Float4 colors = color(samplesAt(3 * x));
+        to.chroma[x] = FColorFloat32(colors[0], colors[1], colors[2]);
+        to.upper[x] = colors[2];
+    }
+}
+
 // `factors` as gatherCGCFactor answers them.
 template <class Raw>
 void Convert(const FPixmapTemplate<Raw>& raw, FPixmapTemplate<FPixelClassFlt32RGB>& chroma,
              FPixmapTemplate<FPixelClassFlt32Mono>& blue, const RawScaling& scaling,
              const std::vector<float>& factors) {
-    constexpr bool fineBlue = kSamples<Raw> == 6;
-    constexpr float kNone = std::numeric_limits<float>::infinity();
-    const float offset = static_cast<float>(scaling.offset), gain = scaling.gain;
+    constexpr int kLines = kSamples<Raw> == 6 ? 2 : 1;  // of blue
+    const float offset = static_cast<float>(scaling.offset);
     const FColorFloat32 digital(scaling.digitalISOGain);
-    const float limit = scaling.limitsAllRawSamples ? 65535 : kNone;
-    const float blueLimit = scaling.limitsAllRawSamples ? 65535
-                            : fineBlue                  ? static_cast<float>(gain * kBlueSaturation)
-                                                        : kNone;
-    auto convert = [=](float sample, float digitalGain, float most) {
-        float value = (sample - offset) * gain * digitalGain;
-        return value > most ? most : value;
+    const float limit = scaling.limitsAllRawSamples ? 65535 : std::numeric_limits<float>::infinity();
+    const float blueLimit = scaling.limitsAllRawSamples ? limit : static_cast<float>(scaling.gain * kBlueSaturation);
+    const Scale colorScale = {offset, scaling.gain, {digital.r, digital.g, digital.b}, limit};
+    const Scale blueScale = {offset, scaling.gain, Float4{} + digital.b, blueLimit};
+    auto load = [](const float* samples) {
+        return kSamples<Raw> == 6 ? LoadFloat4(samples) : Float4{samples[0], samples[1], samples[2]};
     };
     ForRowBands(static_cast<uint32_t>(chroma.GetRows()), NumSysCores(), [&](int first, int last) {
         for (int y = first; y <= last; ++y) {
             auto in = reinterpret_cast<const float*>(raw.GetRowPtr(y));
-            FPixelClassFlt32RGB* out = chroma.GetRowPtr(y);
-            FPixelClassFlt32Mono* upper = blue.GetRowPtr(fineBlue ? 2 * y : y);
-            FPixelClassFlt32Mono* lower = fineBlue ? blue.GetRowPtr(2 * y + 1) : upper;
-            auto convertRow = [&](auto sampleAt) {
-                for (int x = 0; x < chroma.GetCols(); ++x) {
-                    auto sample = [&](int c) { return sampleAt(x * kSamples<Raw> + c); };
-                    out[x].r = convert(sample(0), digital.r, limit);
-                    out[x].g = convert(sample(1), digital.g, limit);
-                    if constexpr (fineBlue) {
-                        float b1 = sample(2), b2 = sample(3), b3 = sample(4), b4 = sample(5);
-                        out[x].b = convert(0.25f * b1 + 0.25f * b2 + 0.25f * b3 + 0.25f * b4, digital.b, limit);
-                        upper[2 * x] = convert(b1, digital.b, blueLimit);
-                        upper[2 * x + 1] = convert(b2, digital.b, blueLimit);
-                        lower[2 * x] = convert(b3, digital.b, blueLimit);
-                        lower[2 * x + 1] = convert(b4, digital.b, blueLimit);
-                    } else {
-                        out[x].b = upper[x] = convert(sample(2), digital.b, limit);
-                    }
-                }
+            const Target to = {chroma.GetRowPtr(y), &blue.GetRowPtr(kLines * y)->v,
+                               &blue.GetRowPtr(kLines * y + kLines - 1)->v};
+            auto convert = [&](const auto& samplesAt) {
+                if constexpr (kSamples<Raw> == 6)
+                    ConvertFullRow(samplesAt, colorScale, blueScale, chroma.GetCols(), to);
+                else
+                    ConvertLowRow(samplesAt, colorScale, chroma.GetCols(), to);
             };
             if (factors.empty())
-                convertRow([=](int i) { return in[i]; });
+                convert([=](int i) { return load(in + i); });
             else
-                convertRow([&, factor = factors.data()](int i) { return (in[i] - offset) * factor[i] + offset; });
+                convert([=, factor = factors.data()](int i) {
+                    return (load(in + i) - offset) * load(factor + i) + offset;
+                });
         }
+        _mm_sfence();  // then others see it
     });
 }
 
