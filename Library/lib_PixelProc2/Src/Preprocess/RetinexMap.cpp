@@ -5,6 +5,7 @@
 #include "Library/lib_PixelProc2/Src/Filters/ResizeImage.h"
 #include "Library/lib_PixelProc2/Src/Pixmaps/Parts.h"
 #include "Library/lib_PixelProc2/Src/Work/DoThreadedPix.h"
+#include "Library/lib_PixelProc2/Src/Work/Lanes.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/Zt7Stage1NoiseReduction.h"
 
 using Picture = FPixmapTemplate<FPixelClassFlt32RGB>;
@@ -17,15 +18,12 @@ void SimpleResize0p5(const Picture& source, const Picture& target, const float (
         for (int y = rectangle.GetTop() + first; y <= rectangle.GetTop() + last; ++y) {
             const float* rows[4];
             for (int j = 0; j < 4; ++j) rows[j] = &source.GetRowPtr(2 * y - 1 + j)->r;
-            float* out = &target.GetRowPtr(y)->r;
-            for (int x = 3 * rectangle.GetLeft(); x < 3 * rectangle.GetRight(); x += 3) {
-                float sum[3] = {};
-                for (int j = 0; j < 4; ++j) {
-                    for (int i = 0; i < 4; ++i) {
-                        for (int c = 0; c < 3; ++c) sum[c] += rows[j][2 * x - 3 + 3 * i + c] * kernel[j][i];
-                    }
-                }
-                std::copy_n(sum, 3, out + x);
+            FPixelClassFlt32RGB* out = target.GetRowPtr(y);
+            for (int x = rectangle.GetLeft(); x < rectangle.GetRight(); ++x) {
+                Float4 sum{};  // of a pixel's colours; the fourth lane means nothing
+                for (int j = 0; j < 4; ++j)
+                    for (int i = 0; i < 4; ++i) sum += LoadFloat4(rows[j] + 3 * (2 * x - 1 + i)) * kernel[j][i];
+                out[x] = FColorFloat32(sum[0], sum[1], sum[2]);
             }
         }
     });
@@ -69,13 +67,18 @@ void MakeSmallPicture(const Picture& image, const Picture& small, const FRect& a
     const int cols = small.GetCols(), rows = small.GetRows();
     Scratch scratch(memory);
     const Picture half = scratch.CarveMap<FPixelClassFlt32RGB>(cols, rows, kNoMemory);
-    ForRowBands(static_cast<uint32_t>(rows), NumSysCores(), [&](int first, int last) {
-        std::fill(half.GetRowPtr(first), half.GetRowPtr(last) + cols, FPixelClassFlt32RGB{});
-    });
     auto limit = [](int value, int size) { return std::max(std::min(value, size - 2), 1); };
-    SimpleResize0p5(image, half, kKernel,
-                    {limit(area.GetLeft() - kReach, cols), limit(area.GetTop() - kReach, rows),
-                     limit(area.GetRight() + kReach, cols), limit(area.GetBottom() + kReach, rows)});
+    const FRect seen(limit(area.GetLeft() - kReach, cols), limit(area.GetTop() - kReach, rows),
+                     limit(area.GetRight() + kReach, cols), limit(area.GetBottom() + kReach, rows));
+    ForRowBands(static_cast<uint32_t>(rows), NumSysCores(), [&](int first, int last) {
+        for (int y = first; y <= last; ++y) {
+            FPixelClassFlt32RGB *row = half.GetRowPtr(y), *end = row + cols;
+            const bool isSeen = y >= seen.GetTop() && y < seen.GetBottom();
+            std::fill(row, isSeen ? row + seen.GetLeft() : end, FPixelClassFlt32RGB{});
+            if (isSeen) std::fill(row + seen.GetRight(), end, FPixelClassFlt32RGB{});
+        }
+    });
+    SimpleResize0p5(image, half, kKernel, seen);
     if (!composed) ReduceNoiseQuickly(half, memory);
     SimpleDespeckle(half, small, area);
 }
