@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "Library/lib_PixelProc2/Src/CorrectionProcess/HighlightPixelGrid.h"
 #include "Library/lib_PixelProc2/Src/Filters/Median.h"
@@ -101,21 +102,25 @@ void NewNeutralizationKESTA_Pre(Image& target, const Image& source, const Neutra
                                 FColorMatrixUtils::CalculateInverse(settings.colorMatrix) * settings.strength;
     const bool neutralizes = settings.strength != 0 && std::all_of(std::begin(matrix.m), std::end(matrix.m),
                                                                    [](double v) { return std::isfinite(v); });
-    const EightColors gains(wbGain);
+    constexpr float kNever = std::numeric_limits<float>::infinity();
+    const float blue = neutralizes ? settings.blue : kNever;
+    const EightColors gains(wbGain), most(FColorFloat32(kNever, kNever, blue));
     ForRowBands(static_cast<uint32_t>(source.GetRows()), NumSysCores(), [&](int first, int last) {
         for (int y = first; y <= last; ++y) {
             FPixelClassFlt32RGB* pixels = target.GetRowPtr(y);
             if (pixels != source.GetRowPtr(y)) std::copy_n(source.GetRowPtr(y), source.GetCols(), pixels);
-            if (neutralizes) {
-                for (int x = 0; x < source.GetCols(); ++x)
-                    if (pixels[x].b > settings.blue) Neutralize(pixels[x], settings, matrix);
-            }
+            auto neutralize = [&](int begin, int end) {
+                for (int x = begin; x < end; ++x)
+                    if (pixels[x].b > blue) Neutralize(pixels[x], settings, matrix);
+            };
             int x = 0;
-            for (; x + 8 <= source.GetCols(); x += 8)
-                for (int i = 0; i < 3; ++i) {
-                    float* samples = &pixels[x].r + 8 * i;
-                    StoreFloat8(samples, LoadFloat8(samples) / gains.v[i]);
-                }
+            for (; x + 8 <= source.GetCols(); x += 8) {
+                float* samples = &pixels[x].r;
+                auto isBlue = [&](int i) { return LoadFloat8(samples + 8 * i) > most.v[i]; };
+                if (Any8(isBlue(0) | isBlue(1) | isBlue(2))) neutralize(x, x + 8);
+                for (int i = 0; i < 3; ++i) StoreFloat8(samples + 8 * i, LoadFloat8(samples + 8 * i) / gains.v[i]);
+            }
+            neutralize(x, source.GetCols());
             for (; x < source.GetCols(); ++x) pixels[x] = FColorFloat32(pixels[x]) / wbGain;
         }
     });
@@ -140,8 +145,10 @@ void Zt7KestaHighlightRestoration2(Image& image, const stNewhighlightData& given
     if (levels.extended) {
         DynamicRangeExtensionWithSelfDeterminedLUT(image, levels.limit * capture.wbGain, capture.activeArea, dreMap);
     } else if (dreMap) {
-        for (int y = 0; y < dreMap->GetRows(); ++y)
-            std::fill_n(dreMap->GetRowPtr(y), dreMap->GetCols(), FPixelClass8Mono{0});
+        ForRowBands(static_cast<uint32_t>(dreMap->GetRows()), NumSysCores(), [&](int first, int last) {
+            for (int y = first; y <= last; ++y)
+                std::fill_n(dreMap->GetRowPtr(y), dreMap->GetCols(), FPixelClass8Mono{0});
+        });
     }
     PreBloomingCorr(image, clipMap, capture, saturationMap, correctsBlooming ? &bloom : nullptr);
     if (correctsBlooming) NewBloomingCorr(image, clipMap, bloom);
