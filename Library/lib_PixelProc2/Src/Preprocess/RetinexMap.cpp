@@ -1,8 +1,8 @@
 #include "Library/lib_PixelProc2/Src/Preprocess/RetinexMap.h"
 
 #include <algorithm>
+#include <vector>
 
-#include "Library/lib_PixelProc2/Src/Filters/ResizeImage.h"
 #include "Library/lib_PixelProc2/Src/Pixmaps/Parts.h"
 #include "Library/lib_PixelProc2/Src/Work/DoThreadedPix.h"
 #include "Library/lib_PixelProc2/Src/Work/Lanes.h"
@@ -48,6 +48,39 @@ void SimpleDespeckle(const Picture& source, const Picture& target, const FRect& 
     });
 }
 
+void EnlargeMap(const Map& half, const Map& map) {
+    // New pixels lie a quarter of a pixel before an old one or behind it. These are the weights of the four around
+    // them, times 128.
+    static constexpr int kWeights[2][4] = {{-3, 29, 111, -9}, {-9, 111, 29, -3}};
+    auto weigh = [](const auto& sampleAt, int behind) {
+        int sum = 0;
+        for (int i = 0; i < 4; ++i) sum += sampleAt(i + behind) * kWeights[behind][i];
+        return sum;
+    };
+    auto cut = [](int sum) { return static_cast<int16_t>(static_cast<int>(static_cast<float>(sum) / (128 * 128))); };
+    ForRowBands(static_cast<uint32_t>(map.GetRows()), NumSysCores(), [&](int first, int last) {
+        const int cols = half.GetCols(), lastRow = half.GetRows() - 1;
+        std::vector<int> sums(static_cast<size_t>(cols) + 4);  // of each column; either end stands there three times
+        for (int row = first; row <= last; ++row) {
+            const int y = std::min(row, 2 * lastRow + 1);
+            const FPixelClass16SMono* from[5];
+            for (int i = 0; i < 5; ++i) from[i] = half.GetRowPtr(std::clamp(y / 2 - 2 + i, 0, lastRow));
+            for (int x = 0; x < cols; ++x) sums[x + 2] = weigh([&](int i) { return from[i][x]; }, y % 2);
+            sums[0] = sums[1] = sums[2];
+            sums[cols + 2] = sums[cols + 3] = sums[cols + 1];
+
+            FPixelClass16SMono* to = map.GetRowPtr(row);
+            const int* at = sums.data();
+            for (int x = 0; x < cols; ++x, ++at) {
+                auto sampleAt = [at](int i) { return at[i]; };
+                const int16_t before = cut(weigh(sampleAt, 0)), behind = cut(weigh(sampleAt, 1));
+                to[2 * x] = before, to[2 * x + 1] = behind;
+            }
+            std::fill(to + 2 * cols, to + map.GetCols(), to[2 * cols - 1]);
+        }
+    });
+}
+
 namespace {
 
 constexpr char kNoMemory[] = "MakeRetinexMap(): No memory\n";
@@ -83,23 +116,6 @@ void MakeSmallPicture(const Picture& image, const Picture& small, const FRect& a
     SimpleDespeckle(half, small, area);
 }
 
-// Twice as large each way; an odd last column or row repeats the one before it.
-void Enlarge(const Map& half, const Map& map, MEM_INFO& memory) {
-    Scratch scratch(memory);
-    const int cols = 2 * half.GetCols(), rows = 2 * half.GetRows();
-    auto smooth = scratch.CarveMap<FPixelClassFlt32Mono>(cols, rows, kNoMemory);
-    const uint64_t bytes = GetResizeScratchSize({half.GetCols(), half.GetRows()}, {cols, rows}, false, 2);
-    ResizeImage(&smooth, &half, false, RESIZE_CUBIC, 2, scratch.Carve<unsigned char>(bytes, kNoMemory), bytes);
-    ForRowBands(static_cast<uint32_t>(map.GetRows()), NumSysCores(), [&](int first, int last) {
-        for (int y = first; y <= last; ++y) {
-            const FPixelClassFlt32Mono* from = smooth.GetRowPtr(std::min(y, rows - 1));
-            FPixelClass16SMono* to = map.GetRowPtr(y);
-            for (int x = 0; x < cols; ++x) to[x] = static_cast<int16_t>(static_cast<int>(from[x]));
-            std::fill(to + cols, to + map.GetCols(), to[cols - 1]);
-        }
-    });
-}
-
 }  // namespace
 
 void MakeRetinexMap(const Map& map, const Picture& image, const FRect& activeArea,
@@ -116,5 +132,5 @@ void MakeRetinexMap(const Map& map, const Picture& image, const FRect& activeAre
     MakeSmallPicture(image, small, area, capture.m_dDivisor > 0, memory);
     FPixelProc2::GenerateRetinexLogGain(PartOf(small, area), PartOf(half, area), capture, memory, cancel);
     RepeatEdge(half, area);
-    Enlarge(half, map, memory);
+    EnlargeMap(half, map);
 }

@@ -25,3 +25,7 @@ void SimpleResize0p5(const FPixmapTemplate<FPixelClassFlt32RGB>& source,
 // neighbours.
 void SimpleDespeckle(const FPixmapTemplate<FPixelClassFlt32RGB>& source,
                      const FPixmapTemplate<FPixelClassFlt32RGB>& target, const FRect& area);
+
+// Makes a map twice as large each way. The bits are those of ResizeImage with cubic weights, cut off to whole numbers.
+// An odd last column or row repeats the one before it.
+void EnlargeMap(const FPixmapTemplate<FPixelClass16SMono>& half, const FPixmapTemplate<FPixelClass16SMono>& map);

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "Library/lib_PixelProc2/Src/Filters/ResizeImage.h"
 #include "Library/lib_Util/Src/FException.h"
 #include "tests/kit/Pictures.h"
 
@@ -57,6 +58,22 @@ TEST_F(RetinexMap, SpecksStayWithinTheirNeighbours) {
         }
         ASSERT_EQ(Samples(target, x, y)[c], expected) << x << ", " << y;
     }
+}
+
+TEST_F(RetinexMap, IsEnlargedAsByTheResampler) {
+    constexpr int kCols = 45, kRows = 33;
+    const auto half = Paint<FPixelClass16SMono>(kCols / 2, kRows / 2, Noise(-32768, 32767));
+    auto expected = Paint<FPixelClassFlt32Mono>(2 * half.GetCols(), 2 * half.GetRows(), Flat{0});
+    std::vector<unsigned char> tables(
+        GetResizeScratchSize({half.GetCols(), half.GetRows()}, {kCols - 1, kRows - 1}, false, 2));
+    ResizeImage(&expected, &half, false, RESIZE_CUBIC, 2, tables.data(), tables.size());
+    const auto map = Paint<FPixelClass16SMono>(kCols, kRows, Flat{12345});
+    EnlargeMap(half, map);
+    for (int y = 0; y < kRows; ++y)
+        for (int x = 0; x < kCols; ++x) {
+            const float sample = *expected.PixelAt(std::min(x, kCols - 2), std::min(y, kRows - 2));
+            ASSERT_EQ(*map.PixelAt(x, y), static_cast<int16_t>(static_cast<int>(sample))) << x << ", " << y;
+        }
 }
 
 TEST_F(RetinexMap, IsHigherWhereThePictureIsDarkAndGoesOnBeyondTheActiveArea) {
