@@ -52,7 +52,6 @@ void FIPEngine2::Request(FIPERequest* request) {
         m_pRequest = request;
     }
     m_Changed.notify_all();
-    Idle();  // short stages end within the call
 }
 
 void FIPEngine2::Idle() {

@@ -107,7 +107,7 @@ bool IPManager2::PlaceInputs(const std::vector<EImage>& inputs) {
 
 // Every develop leaves a small picture and its map behind, from which a quick display can be made later.
 void IPManager2::CreateQuickDisplayImage() {
-    if (m_Pictures[EImage::QuickDisIn].m_bFound) return;
+    if (m_Pictures[EImage::QuickDisIn].m_bFound || m_Pictures[EImage::QuickDisIn].m_pObj) return;
     if (m_Job.m_Settings.m_bComposed) m_Pictures.Restore(EImage::PreprocessOut);  // no preprocessing has left it there
     if (!m_Pictures[EImage::PreprocessOut].m_pObj || !m_Pictures.Restore(EImage::PreprocessGhostMap)) return;
     if (!m_Pictures.Carve(EImage::QuickDisIn)) return;

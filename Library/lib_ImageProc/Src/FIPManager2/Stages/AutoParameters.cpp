@@ -30,6 +30,10 @@ void IPManager2::priStageAutoProcessZt7() {
     request->m_uiBinning = HasToBin() ? m_Job.m_Geometry.m_uiISOReduction : 0;
     request->m_Scratch = m_Pictures.Lend(kSurface0, "StageAutoModeTemp", 200ull << 20);
     PostStage(std::move(request));
+    if (HasToBin()) return;
+    // A measurement only reads the pictures, so others can read them meanwhile. What was found is kept already.
+    if (!m_Pictures[EImage::PreprocessOut].m_bFound) KeepPreprocessed();
+    CreateQuickDisplayImage();
 }
 
 void IPManager2::TakeMeasured(const AutoAdjustValues& values) {

@@ -86,11 +86,12 @@ void IPManager2::TakePreprocessed() {
                           : m_bGPUProcessing            ? STATE_GPU_COMBINE
                                                         : STATE_STAGE1;
     FinishStage(next, "priWaitStagePreprocessZt7");
+    const bool ends = m_Job.m_Settings.m_uiKind == MODE_PRELIMINARY_FILES;
     if (HasToBin()) {
         // Only then are they what their labels say.
         for (EImage image : kPreprocessed) m_Pictures.Rework(image);
-    } else {
+    } else if (ends || !MeasuresFirst()) {  // else there is time for it beside the measurement
         KeepPreprocessed();
     }
-    if (m_Job.m_Settings.m_uiKind == MODE_PRELIMINARY_FILES) m_pCurrentRequest->m_Status.m_uiState = FAsync::Complete;
+    if (ends) m_pCurrentRequest->m_Status.m_uiState = FAsync::Complete;
 }
