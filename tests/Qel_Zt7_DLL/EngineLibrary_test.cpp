@@ -390,6 +390,10 @@ TEST_P(Engine, FindsRoomForFullFrames) {
     }
     camera.record.bUseGpu = 1;
     EXPECT_EQ(camera.Develop(MODE_OUTPUT_16), 0) << "on the GPU";
+    for (int frame : {1, 2}) {  // each is looked at before the next one comes
+        EXPECT_EQ(camera.Compose(static_cast<uint16_t>(frame), 2), frame == 1 ? E_ANSWER_DONE : E_ANSWER_COMPOSED);
+        EXPECT_EQ(camera.Develop(MODE_PREVIEW), 0) << "of frame " << frame;
+    }
     StandInExecutor::Rest(false);
 }
 

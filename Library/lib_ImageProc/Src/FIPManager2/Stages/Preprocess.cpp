@@ -24,8 +24,8 @@ StageRule PreprocessRule(const DevelopJob& job) {
                   {PreprocessGhostMap, map, kSurface4, FPixmap::Mono8, size},
                   {PreprocessRtnx, "-Pre-Processed--PreProcessRetinexMap-", kSurface3, FPixmap::SMono16, size},
                   // Small copies, for quick displays.
-                  {QuickDisIn, "-Stage1--StageQuickDisInImage-", kSurface3, FPixmap::Flt32RGB, small},
-                  {QuickDisMap, "-Stage1--StageQuickDisMap-", kSurface3, FPixmap::Mono8, size}},
+                  {QuickDisIn, "-Stage1--StageQuickDisInImage-", kSurface5, FPixmap::Flt32RGB, small},
+                  {QuickDisMap, "-Stage1--StageQuickDisMap-", kSurface5, FPixmap::Mono8, size}},
         .settings = settings,
     };
 }
