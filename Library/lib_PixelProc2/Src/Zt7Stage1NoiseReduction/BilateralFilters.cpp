@@ -47,7 +47,7 @@ void Filter(const Picture& target, const Picture& source, const BFData& settings
     const int cols = source.GetCols(), rows = source.GetRows(), radius = settings.m_iWindow / 2;
     const int step = settings.m_bSkipColumns ? 2 : 1;
     ForStrips(source, radius, [&](const PaddedPlanes& planes, int first, int last) {
-        WindowSums sums;
+        WindowSums sums(radius);
         for (int y = first; y <= last; ++y) {
             if (settings.m_pCancel && *settings.m_pCancel) return;
             const float *r = planes.Row(0, y), *g = planes.Row(1, y), *b = planes.Row(2, y);

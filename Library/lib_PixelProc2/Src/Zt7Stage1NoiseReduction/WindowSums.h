@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <span>
+#include <vector>
 
 #include "Library/lib_PixelProc2/Src/Work/ColorLanes.h"
 
@@ -13,13 +14,13 @@ struct RangeWeights {
     float weight[kSize + 1];  // 0 from `limit` on
     float limit;
 
-    // The first weights once more, as a curve around every 32nd of them. A curve begins with a line that is exact for
-    // whole steps; the rest is so small that its own errors don't show.
-    static constexpr float kCurvedWeights = 400;
-    struct Curves {
-        alignas(64) float line[16], slope[16];
-        alignas(64) float rest[16], restSlope[16], bend[16];
-    } curves;
+    // The first weights once more, as products of two numbers: that of step i is coarse[i / 32] x fine[i % 32]. A
+    // number is a float and the rest that it leaves.
+    static constexpr float kFactored = 512;
+    struct Factors {
+        alignas(64) float coarse[16], coarseRest[16];
+        alignas(64) float fine[32], fineRest[32];
+    } factors;
 
     explicit RangeWeights(float threshold);
 };
@@ -49,6 +50,15 @@ struct WindowSums {
     alignas(64) int32_t reach[kMost];  // of its window, where they differ
     Colors colors;                     // the sums
     alignas(64) float weights[kMost];
+
+    // Room for a row of the windows: where the weights of its pixels lie in the table.
+    struct Places {
+        alignas(64) float v[kMost];
+    };
+    std::vector<Places> places;
+
+    // `side` is how far any window may reach to its sides.
+    explicit WindowSums(int side) : places(static_cast<size_t>(2 * side + 1)) {}
 };
 
 // Adds up the windows around so many pixels.

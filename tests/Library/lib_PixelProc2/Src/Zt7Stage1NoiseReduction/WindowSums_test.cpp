@@ -6,7 +6,8 @@
 
 namespace {
 
-constexpr float kThresholds[] = {0, 0.21f, 0.75f};  // the whole table, all that has curves, the large weights
+// The whole table, and the most weights for which sixteen and eight lanes have a quicker way.
+constexpr float kThresholds[] = {0, 0.1355f, 0.75f};
 constexpr int kMost = WindowSums::kMost;
 
 void FillLanes(WindowSums::Colors& colors, float r, float g, float b) {
@@ -25,7 +26,7 @@ TEST(WindowSums, WeighEveryDistanceAsInTheTable) {
             const RangeWeights weights(threshold);
             for (int place = 0; place < 2100; ++place)
                 for (float rounding : {-0.5f, 0.49f}) {
-                    WindowSums sums;
+                    WindowSums sums(0);
                     FillLanes(sums.factors, std::max(0.f, static_cast<float>(place) + rounding), 0, 0);
                     adder.AddUp(windows, weights, sums);
                     auto weight = static_cast<float>(std::exp(-8.0 * place / 2047));
@@ -56,7 +57,7 @@ TEST(WindowSums, HaveTheSameBitsWithAnyNumberOfLanes) {
                                     .step = step,
                                     .shrinks = shrinks,
                                     .differ = differ};
-                    WindowSums wide, narrow;
+                    WindowSums wide(kReach), narrow(kReach);
                     FillLanes(wide.factors, 0.1f, 0.02f, 0.03f);
                     FillLanes(narrow.factors, 0.1f, 0.02f, 0.03f);
                     for (int i = 0; i < kMost; ++i) wide.reach[i] = i % kReach;
