@@ -26,26 +26,15 @@ public:
     // `at` is the upper one, `line` the way to the lower one.
     Pair(const float* at, ptrdiff_t line) : m_pAt(at), m_llLine(line) {}
 
-    // Whether both are darker than all around them, and alike.
-    bool IsDark(const NoiseModel& noise, float threshold) const {
-        float upper = At(0, 0), lower = At(0, 1), around = FLT_MAX;
-        for (int dx = -1; dx <= 1; ++dx)
-            for (int dy = -1; dy <= 2; ++dy)
-                if (dx != 0 || dy == -1 || dy == 2) around = std::min(around, At(dx, dy));
-        return around - upper > threshold * noise.Deviation(upper) &&
-               around - lower > threshold * noise.Deviation(lower) &&
-               std::fabs(upper - lower) < 3 * noise.Deviation(upper);
-    }
-
-    // Whether all but one of the pixels farther around are brighter, too.
+    // Whether all but one of the pixels around either are brighter.
     bool IsDarkAmongMany(const NoiseModel& noise, float threshold) const {
-        for (int dy : {0, 1}) {  // around either
-            float window[119];
-            short count = 0;
-            for (int y = dy - 5; y <= dy + 5; ++y)
-                for (int x = -5; x <= 5; ++x)
-                    if (x != 0 || (y != 0 && y != 1)) window[count++] = At(x, y);
-            if (!(FindSecondMin(window, count) - At(0, dy) > threshold * noise.Deviation(At(0, dy)))) return false;
+        for (int dy : {0, 1}) {
+            const float own = At(0, dy), tolerance = threshold * noise.Deviation(own);
+            int others = 0;
+            for (int y = dy - 5; y <= dy + 5; ++y) {
+                for (int x = -5; x <= 5; ++x) others += (x != 0 || (y != 0 && y != 1)) && !(At(x, y) - own > tolerance);
+                if (others > 1) return false;
+            }
         }
         return true;
     }
@@ -110,14 +99,20 @@ void DespeckleDarkPairsBlueZt7(Plane& plane, const NoiseModel& noise, float thre
     auto searchRow = [&](int y) {
         for (int x = 2; x < cols - 2; x += 8) {  // behind the end of a row the lanes see the next one
             const float* at = &plane.PixelAt(x, y)->v;
+            const Float8 upper = LoadFloat8(at), lower = LoadFloat8(at + line);
             Float8 around = Min8(LoadFloat8(at - line), LoadFloat8(at + 2 * line));
             for (int dy = -1; dy <= 2; ++dy)
                 for (int dx : {-1, 1}) around = Min8(around, LoadFloat8(at + dy * line + dx));
-            Int8 dark = (around - LoadFloat8(at) > least) & (around - LoadFloat8(at + line) > least);
+            Int8 dark = (around - upper > least) & (around - lower > least);
+            if (!Any8(dark)) continue;
+            const Float8 noiseOfUpper = Sqrt8(noise.Variance(Abs8(upper))),
+                         noiseOfLower = Sqrt8(noise.Variance(Abs8(lower)));
+            dark &= (around - upper > threshold * noiseOfUpper) & (around - lower > threshold * noiseOfLower) &
+                    (Abs8(upper - lower) < 3 * noiseOfUpper);
             if (!Any8(dark)) continue;
             for (int i = 0; i < std::min(8, cols - 2 - x); ++i) {
+                if (dark[i] == 0) continue;
                 Pair pair(at + i, line);
-                if (dark[i] == 0 || !pair.IsDark(noise, threshold)) continue;
                 bool hasWindows = x + i >= 5 && x + i < cols - 5 && y >= 5 && y < rows - 6;
                 if (hasWindows && !pair.IsDarkAmongMany(noise, threshold)) continue;
                 std::lock_guard guard(lock);
