@@ -74,18 +74,18 @@ struct Call {
     }
 };
 
-// Waking a thread takes about this long, and fan-outs come in quick succession: so whoever waits looks around for a
-// while before it sleeps.
-constexpr std::chrono::microseconds kPatience(50);
+// Waking a thread takes about as long as most gaps between fan-outs: so whoever waits looks around for a while before
+// it sleeps. Soon it lets other programs go first.
+constexpr std::chrono::microseconds kPatience(200), kFirstLook(50);
 
 template <class Condition>
 bool ComesTrueSoon(const Condition& condition) {
     if (condition()) return true;
-    auto end = std::chrono::steady_clock::now() + kPatience;
-    do {
-        _mm_pause();
+    const auto start = std::chrono::steady_clock::now();
+    for (auto waited = start - start; waited < kPatience; waited = std::chrono::steady_clock::now() - start) {
+        waited < kFirstLook ? _mm_pause() : std::this_thread::yield();
         if (condition()) return true;
-    } while (std::chrono::steady_clock::now() < end);
+    }
     return false;
 }
 
