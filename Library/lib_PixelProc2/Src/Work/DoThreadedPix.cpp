@@ -15,13 +15,10 @@
 
 namespace {
 
-constexpr uint32_t kBandsPerWorker = 8;
-constexpr uint32_t kShortBand = 16;  // in rows: filters read beside their band, which shorter ones would pay for
-
-uint32_t CountBands(uint32_t rows, uint32_t workers) {
-    if (workers <= 1) return 1;
-    if (rows <= workers) return rows;
-    return std::max(workers, std::min(rows / kShortBand, workers * kBandsPerWorker));
+uint32_t LongestBand(uint32_t rows, uint32_t workers) {
+    if (rows <= 128) return std::max(rows / (4 * workers), 1u);  // often pieces of a picture, each with much to do
+    // Filters read beside their band, which shorter ones would pay for.
+    return std::max(rows / (8 * workers), std::min((rows + workers - 1) / workers, 16u));
 }
 
 // The floating-point mode that programs start with, for as long as this lives.
@@ -44,32 +41,44 @@ struct Call {
     PixBandRecord record;  // with all rows, and the sums of the first worker
     size_t sumStride;      // from the sums of a worker to those of the next
     uint32_t workers;
-    uint32_t bands = CountBands(record.lastRow - record.firstRow + 1, workers);
-    std::atomic<uint32_t> taken = 0;
+    uint32_t rows = record.lastRow - record.firstRow + 1;
+    uint32_t longest = LongestBand(rows, workers);
+    std::atomic<uint32_t> taken = 0;  // so many rows
     std::atomic<bool> failed = false;
     std::exception_ptr error{};
     uint32_t joined = 1;                    // with the caller; changed under the lock of the workers
     std::atomic<unsigned int> helpers = 0;  // likewise
     std::condition_variable helpersGone{};
 
-    PixBandRecord Band(uint32_t i, uint32_t worker) const {
-        PixBandRecord band = record;
-        uint64_t rows = uint64_t{record.lastRow} - record.firstRow + 1;
-        band.firstRow = record.firstRow + static_cast<uint32_t>(rows * i / bands);
-        band.lastRow = record.firstRow + static_cast<uint32_t>(rows * (i + 1) / bands) - 1;
+    // Takes the next band, of `least` rows or more. Towards the end bands become shorter, so that no worker waits long
+    // for another.
+    bool TakeBand(uint32_t worker, uint32_t least, PixBandRecord& band) {
+        uint32_t first = taken, count;
+        do {
+            const uint32_t left = rows - first;
+            if (left == 0) return false;
+            count = std::clamp(left / (2 * workers), std::max(longest / 3, 1u), longest);
+            count = std::min(std::max(count, least), left);
+        } while (!taken.compare_exchange_weak(first, first + count));
+        band = record;
+        band.firstRow += first;
+        band.lastRow = band.firstRow + count - 1;
         band.workerIndex = worker;
         if (record.partialSums) band.partialSums += worker * sumStride;
-        return band;
+        return true;
     }
     void RunBands(uint32_t worker) {
         DefaultFloats floats;
-        for (uint32_t i; (i = taken++) < bands;) {
+        uint32_t least = workers == 1 ? rows : 1;
+        for (PixBandRecord band; TakeBand(worker, least, band);) {
+            const auto start = std::chrono::steady_clock::now();
             try {
-                PixBandRecord band = Band(i, worker);
                 band.bandFunc(&band);
             } catch (...) {
                 if (!failed.exchange(true)) error = std::current_exception();
             }
+            // Taking a band has a price, too: what is done in no time is taken in larger ones.
+            if (std::chrono::steady_clock::now() - start < std::chrono::microseconds(2)) least *= 4;
         }
     }
 };

@@ -1,7 +1,7 @@
 #include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/LocalMean.h"
 
 #include <algorithm>
-#include <vector>
+#include <memory>
 
 #include "Library/lib_PixelProc2/Src/Work/ColorLanes.h"
 #include "Library/lib_PixelProc2/Src/Work/DoThreadedPix.h"
@@ -83,12 +83,12 @@ void LocalMean(const FPixmapTemplate<FPixelClassFlt32RGB>& picture, const FPixma
         const int count = down ? picture.GetCols() : picture.GetRows();
         const int length = down ? picture.GetRows() : picture.GetCols();
         ForRowBands(static_cast<uint32_t>((count + kLines - 1) / kLines), NumSysCores(), [&](int first, int last) {
-            std::vector<Float4> sums(static_cast<size_t>(length) * kLines);
+            const auto sums = std::make_unique_for_overwrite<Float4[]>(static_cast<size_t>(length) * kLines);
             int line = first * kLines;
             for (; line + kLines <= std::min((last + 1) * kLines, count); line += kLines)
-                SmoothLines<kLines>(picture, map, down, line, scale, sums.data());
+                SmoothLines<kLines>(picture, map, down, line, scale, sums.get());
             for (; line < std::min((last + 1) * kLines, count); ++line)
-                SmoothLines<1>(picture, map, down, line, scale, sums.data());
+                SmoothLines<1>(picture, map, down, line, scale, sums.get());
         });
     }
 }

@@ -5,6 +5,7 @@
 
 #include <atomic>
 #include <cfenv>
+#include <chrono>
 #include <stdexcept>
 #include <thread>
 
@@ -15,11 +16,9 @@ namespace {
 
 TEST(DoThreadedPixThreads, BandsCoverEachRowOnceAndWorkersKeepToTheirIndex) {
     struct {
-        uint32_t startRow, rows, workers, leastBands, mostBands;
-    } const cases[] = {
-        {0, 10, 4, 4, 4}, {0, 10, 1, 1, 1}, {0, 3, 8, 3, 3},     {4, 10, 4, 4, 4},   {0, 10, 0, 1, 1},
-        {0, 0, 4, 0, 0},  {10, 4, 4, 0, 0}, {7, 1000, 3, 9, 99}, {0, 5000, 1, 1, 1},
-    };
+        uint32_t startRow, rows, workers, mostBands;
+    } const cases[] = {{0, 10, 4, 10}, {0, 10, 1, 1}, {0, 3, 8, 3},     {4, 10, 4, 6},  {0, 10, 0, 1},
+                       {0, 0, 4, 0},   {10, 4, 4, 0}, {7, 1000, 3, 99}, {0, 5000, 1, 1}};
     for (const auto& c : cases) {
         struct {
             std::vector<std::atomic<int>> rows, running;
@@ -37,9 +36,21 @@ TEST(DoThreadedPixThreads, BandsCoverEachRowOnceAndWorkersKeepToTheirIndex) {
         int map = 0;
         DoThreadedPixZoom(note, &map, &map, c.rows, &seen, c.workers, c.startRow);
         for (uint32_t y = 0; y < c.rows; y++) EXPECT_EQ(seen.rows[y], y >= c.startRow) << y;
-        EXPECT_GE(seen.bands, c.leastBands) << c.startRow << " to " << c.rows << " on " << c.workers;
         EXPECT_LE(seen.bands, c.mostBands) << c.startRow << " to " << c.rows << " on " << c.workers;
     }
+}
+
+TEST(DoThreadedPixThreads, ALongBandHoldsUpNoOthers) {
+    if (NumSysCores() == 1) GTEST_SKIP() << "There is nobody else.";
+    constexpr int kRows = 32;
+    std::atomic<int> others = 0;
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(20);
+    ForRowBands(kRows, 2, [&](int first, int last) {
+        if (first > 0) others += last - first + 1;
+        while (first == 0 && others < kRows * 3 / 4 && std::chrono::steady_clock::now() < end)
+            std::this_thread::yield();
+    });
+    EXPECT_LT(std::chrono::steady_clock::now(), end);
 }
 
 // The host rounds down and drops small numbers, and the workers start meanwhile.
@@ -73,12 +84,12 @@ TEST(DoThreadedPixThreads, AddsTheSumsOfAllWorkers) {
 
 TEST(DoThreadedPixThreads, AFailedBandReachesTheCallerWhenAllBandsAreDone) {
     std::atomic<int> done = 0;
-    auto fail = [&](int, int last) {
-        done++;
+    auto fail = [&](int first, int last) {
+        done += last - first + 1;
         if (last % 2) throw std::runtime_error("band");
     };
     for (uint32_t workers : {1u, 8u}) EXPECT_THROW(ForRowBands(8, workers, fail), std::runtime_error) << workers;
-    EXPECT_EQ(done, 9);
+    EXPECT_EQ(done, 16);
 }
 
 TEST(DoThreadedPixThreads, WorkersThatCannotStartDoSoLater) {
@@ -104,8 +115,9 @@ TEST(DoThreadedPixThreads, FansOutFromEveryThreadAndFromInsideBands) {
     for (int i = 0; i < kCallers; i++) {
         callers.emplace_back([&] {
             for (int round = 0; round < kRounds; round++) {
-                ForRowBands(kRows, 8, [&](int, int) {
-                    ForRowBands(kRows, 8, [&](int first, int last) { rows += last - first + 1; });
+                ForRowBands(8, 8, [&](int first, int last) {
+                    for (int y = first; y <= last; y++)
+                        ForRowBands(kRows, 8, [&](int from, int to) { rows += to - from + 1; });
                 });
             }
             running--;
