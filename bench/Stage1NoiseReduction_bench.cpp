@@ -66,10 +66,12 @@ void Stage(benchmark::State& state) {
     Time(state, state.range(1), kColorCols * kColorRows, [&] { stage(out, Source(), job, params); });
 }
 
+// In a full picture, its half size and a preview.
 void BilateralFilter(benchmark::State& state) {
     const int shrink = static_cast<int>(state.range(0)) == 31 ? 2 : 1;
     BFData settings;
     settings.m_iWindow = static_cast<int>(state.range(0));
+    settings.m_bShrinkWindow = settings.m_iWindow == 19;
     settings.m_fNoiseScaling = 0.1f;
     settings.m_fWeightThreshold = shrink == 2 ? 0.75f : 0.3f;
     const ColorPicture source = Scene(kColorCols / shrink, kColorRows / shrink);
@@ -130,7 +132,7 @@ void Decorrelate(benchmark::State& state) {
 BENCH(CopyRawFrame);
 BENCH(Stage)->ArgNames({"kind", "onecore"})->ArgsProduct({{LowISO, HighISO, Composed, BlackAndWhite}, {1, 0}});
 BENCH(BilateralFilterPixelByPixel)->ArgName("window")->Arg(11)->Arg(31);
-BENCH(BilateralFilter)->ArgName("window")->Arg(11)->Arg(31);
+BENCH(BilateralFilter)->ArgName("window")->Arg(11)->Arg(31)->Arg(19);
 BENCH(Prefilter);
 BENCH(EdgeMapAndLocalMean);
 BENCH(Blend)->ArgName("texture")->Arg(1)->Arg(0);

@@ -5,7 +5,6 @@
 #include <new>
 
 #include "Library/lib_PixelProc2/Src/Work/ForStrips.h"
-#include "Library/lib_PixelProc2/Src/Work/Rounding.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/HighlightFade.h"
 #include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/WindowSums.h"
 
@@ -15,20 +14,19 @@ using GainMap = FPixmapTemplate<FPixelClassFlt32Mono>;
 
 namespace {
 
-// Half the width of the window at a colour, where it shrinks with brightness.
-int RadiusAt(float brightest, int radius) {
-    double level = RoundHalfUp(Limit(brightest - 448.21875, 1.0, 14343.0)) - 1;
-    int own = static_cast<int>(static_cast<float>(HighlightFade(level)) * static_cast<float>(radius - 5) + 5);
-    return std::min(own + own % 2, radius);
-}
-
 // Makes windows shrink with brightness.
 void Shrink(Windows& windows, int count, int32_t* reach) {
+    const auto most = static_cast<float>(windows.side - 5);
     int narrowest = windows.side, widest = 0;
-    for (int i = 0; i < count; ++i) {
-        reach[i] = RadiusAt(std::max({windows.r[i], windows.g[i], windows.b[i]}), windows.side);
-        narrowest = std::min(narrowest, reach[i]);
-        widest = std::max(widest, reach[i]);
+    for (int i = 0; i < count; i += 8) {
+        const Color8 centers = {LoadFloat8(windows.r + i), LoadFloat8(windows.g + i), LoadFloat8(windows.b + i)};
+        const Int8 own = ToInt8(HighlightFade(Brightest(centers), 448.21875, 1) * most + 5);
+        const Int8 even = own + (own & 1);
+        for (int k = 0; k < 8; ++k) {
+            reach[i + k] = std::min(even[k], windows.side);
+            narrowest = std::min(narrowest, reach[i + k]);
+            widest = std::max(widest, reach[i + k]);
+        }
     }
     windows.differ = narrowest != widest;
     windows.side = widest;

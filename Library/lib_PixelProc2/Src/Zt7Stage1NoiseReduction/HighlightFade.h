@@ -1,10 +1,16 @@
 #pragma once
 
-// How much a rule for shadows still holds at a brightness, in whole numbers from 0 to 14343: all for black, almost
-// nothing from a tenth of the range on. For one value or several lanes.
-template <class Value>
-Value HighlightFade(Value level) {
-    Value left = 1 - level / 14343.0;
-    for (int i = 0; i < 6; ++i) left = left * left;  // to the power of 64
-    return left;
+#include "Library/lib_PixelProc2/Src/Work/ColorLanes.h"
+
+inline Float8 Brightest(const Color8& c) { return Max8(Max8(c.r, c.g), c.b); }
+
+// How much a rule for shadows still holds at a brightness, in levels above `black`: all for black, almost nothing from
+// a tenth of the range on.
+inline Float8 HighlightFade(Float8 brightness, double black, int offset) {
+    auto fade = [=](Double4 v) {
+        Double4 left = 1 - (RoundHalfUp(Limit(v - black, 1, 14343)) - offset) / 14343.0;
+        for (int i = 0; i < 6; ++i) left = left * left;  // to the power of 64
+        return left;
+    };
+    return InDoubles(fade, brightness);
 }

@@ -17,18 +17,10 @@ namespace {
 Float8 Limit8(Float8 v, float low, float high) { return Min8(Max8(v, AllFloat8(low)), AllFloat8(high)); }
 Float8 Mean(const Color8& c) { return (c.r + c.g + c.b) / 3; }
 
-Float8 Brightest(const Color8& c) { return Max8(Max8(c.r, c.g), c.b); }
-
 // x part + y (1 - part), the second product in double precision.
 Color8 Blend(const Color8& x, const Color8& y, Float8 part) {
     auto rest = [](Double4 v, Double4 p) { return v * (1 - p); };
     return ForChannels([&](Float8 a, Float8 b) { return a * part + InDoubles(rest, b, part); }, x, y);
-}
-
-// How much a rule for shadows still holds at a brightness, in levels above `black`.
-Float8 FadeAt(Float8 brightness, double black, int offset) {
-    return InDoubles([=](Double4 v) { return HighlightFade(RoundHalfUp(Limit(v - black, 1, 14343)) - offset); },
-                     brightness);
 }
 
 Float8 Weigh(const PlanarRow* const (&rows)[3], int x, const float (&kernel)[3][3]) {
@@ -102,7 +94,7 @@ void BlendFlatPlaces(const Picture& target, const Picture& fine, const Picture& 
             for (int x = 0; x < cols; x += 8) {
                 const int count = std::min(8, cols - x);
                 const Color8 own = LoadColor8(from + x, count), old = LoadColor8(before + x, count);
-                const Float8 shadows = Limit8(1 - FadeAt(Mean(own), 0, 0), 0, 1);
+                const Float8 shadows = Limit8(1 - HighlightFade(Mean(own), 0, 0), 0, 1);
                 const Float8 detail = Min8(Limit8(Weigh(window, x, kAround), 0, 1), shadows);
                 const Float8 bright = Limit8((Mean(old) - 9000) / 2000, 0, 1);
                 const Color8 mixed = Blend(own, LoadColor8(smooth + x, count), Limit8(detail + bright, 0, 1));
@@ -159,7 +151,7 @@ static void BlendByBrightness(const Picture& target, const Picture& fine, const 
             for (int x = 0; x < cols; x += 8) {
                 const int count = std::min(8, cols - x);
                 const Color8 own = LoadColor8(from + x, count), other = LoadColor8(smooth + x, count);
-                Float8 weight = FadeAt(Brightest(own), 448.21875, 1);
+                Float8 weight = HighlightFade(Brightest(own), 448.21875, 1);
                 if constexpr (differencesCount) weight *= Agreement(own, other);
                 if (leastWeight > 0) weight = Max8(weight, AllFloat8(leastWeight));
                 StoreColor8(target.GetRowPtr(y) + x, Blend(other, own, weight * factor), count);
