@@ -20,7 +20,6 @@ constinit const SensorProfile kCorvelProfile = {
     .splitByBuffer = true,
     .quickDisplayWidthLimit = 3096,
     .quickDisplayTurnedLimit = 2064,
-    .reductionCameraType = 24,
     .workFrame = {3328, 2240},
     .workFrameOther = {2752, 1840},
     .quickDisplay = {{1101, 740}, {38, 29, 1062, 711}},

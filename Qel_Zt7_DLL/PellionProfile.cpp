@@ -24,7 +24,6 @@ constinit const SensorProfile kPellionProfile = {
     .splitByBuffer = false,
     .quickDisplayWidthLimit = 1112,
     .quickDisplayTurnedLimit = 780,
-    .reductionCameraType = 23,
     .workFrame = {2944, 1888},
     .workFrameOther = {2944, 1836},
     .quickDisplay = {{1112, 713}, {40, 15, 1064, 697}},

@@ -9,6 +9,7 @@
 #include "Library/lib_PixelProc2/Src/CameraData/CamfileAccess.h"
 #include "Library/lib_Util/Src/FDebug.h"
 #include "Library/lib_Util/Src/Rationals.h"
+#include "interface/HighISO.h"
 
 namespace {
 
@@ -169,15 +170,11 @@ void GeometryChoice::ChooseFrame() {
 }
 
 void GeometryChoice::ReduceForISO() {
-    if (m_Request.m_pParameterSet->uiOption84 != 0 ||
-        m_Settings.m_uiCameraType != m_Request.m_pProfile->reductionCameraType) {
-        return;
-    }
-    float iso = GetFloatFromCamfile("CaptureISO", m_Calibration);
-    m_uiISOReduction = iso >= 6400 ? 4 : iso >= 1600 ? 3 : iso >= 800 ? 2 : 0;
-    if (m_uiISOReduction == 0) return;
+    const float iso = GetFloatFromCamfile("CaptureISO", m_Calibration);
+    const int factor = m_Request.m_pParameterSet->uiOption84 != 0 ? 1 : ReductionAtISO(m_Settings.m_uiCameraType, iso);
+    if (factor == 1) return;
 
-    int factor = static_cast<int>(m_uiISOReduction);
+    m_uiISOReduction = static_cast<uint32_t>(factor);
     // Stage 1 has means that run along rows and columns, in a copy of half the size too: there they carry the last bit
     // over 141 pixels. The windows of all filters together add less than 35.
     m_szPreprocessed = GetSizeAtHighISO(2 * (141 + 35));

@@ -38,8 +38,6 @@ struct SensorProfile {
     int quickDisplayWidthLimit;   // a quick display of more columns is fitted by them, else by its rows
     int quickDisplayTurnedLimit;  // the limit of a turned one's short side
 
-    uint16_t reductionCameraType;  // at high ISO its output is made smaller
-
     FSize workFrame;       // of the newest camera type, chroma pixels
     FSize workFrameOther;  // of the other one, or of a cropped readout
     // The small frame that develops leave behind for a quick display, and where the picture lies in it.
