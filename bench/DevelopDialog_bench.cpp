@@ -61,7 +61,7 @@ void SliderStepToPreview(benchmark::State& state) {
     dialog.previewWnd().installEventFilter(&counter);
     dialog.show();
     Desk::Wait(dialog, counter, 0);
-    auto* slider = dialog.findChild<OFillLightSlider*>();
+    auto* slider = dialog.findChild<QSlider*>();
     for (auto _ : state) {
         const int before = counter.painted;
         slider->setValue(slider->value() == 20 ? -20 : slider->value() + 1);

@@ -9,14 +9,15 @@ set(CMAKE_CXX_FLAGS_SANITIZE "-O1 -g1 -fno-omit-frame-pointer")
 add_library(flags INTERFACE)
 target_include_directories(flags INTERFACE ${PROJECT_SOURCE_DIR} ${PROJECT_BINARY_DIR}/generated)
 target_compile_options(flags INTERFACE
-  -Wall -Wextra -Wshadow -Wnon-virtual-dtor -Wno-unused-parameter -Werror
+  -Wall -Wextra -Wshadow -Wnon-virtual-dtor -Wno-unused-parameter
   -march=x86-64-v3 -ffp-contract=off -fno-math-errno -fno-trapping-math)
 if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
   # Static variables of templates would otherwise be shared between the two engines of one process.
   target_compile_options(flags INTERFACE -fno-gnu-unique)
 endif()
 if(SANITIZER)
-  target_compile_options(flags INTERFACE -fsanitize=${SANITIZER} -fno-sanitize-recover=all)
+  # A newer compiler than ours may warn of more. That must not keep anybody from building a release.
+  target_compile_options(flags INTERFACE -fsanitize=${SANITIZER} -fno-sanitize-recover=all -Werror)
   target_link_options(flags INTERFACE -fsanitize=${SANITIZER})
   if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
     target_compile_options(flags INTERFACE -Wno-maybe-uninitialized)  # misled by the sanitizers' own code

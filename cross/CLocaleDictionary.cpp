@@ -1,6 +1,7 @@
 #include "cross/CLocaleDictionary.h"
 
 #include <algorithm>
+#include <cstdint>
 #include <cstdio>
 #include <cstdlib>
 #include <fstream>

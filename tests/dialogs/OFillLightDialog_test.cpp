@@ -52,7 +52,7 @@ protected:
     void Click(const char* name) { QTest::mouseClick(Find(name), Qt::LeftButton); }
     QRadioButton* Setting(int number) { return dialog->findChildren<QRadioButton*>()[number]; }
     void Choose(int number) { QTest::mouseClick(Setting(number), Qt::LeftButton, {}, {6, 9}); }
-    OFillLightSlider* Slider() { return dialog->findChild<OFillLightSlider*>(); }
+    QSlider* Slider() { return dialog->findChild<QSlider*>(); }
     QString Value() { return Find<QLabel>("fillLight")->text(); }
     std::string SettingsFile() {
         std::ifstream file(folder.Path("a.vrf.bin"));
@@ -257,7 +257,7 @@ TEST(DevelopDialog, ShowsWhatTheLastStepOfADragDevelops) {
     const auto dragInNewDialog = [&] {
         auto dialog = std::make_unique<OFillLightDialog>(driver);
         dialog->show();
-        auto* slider = dialog->findChild<OFillLightSlider*>();
+        auto* slider = dialog->findChild<QSlider*>();
         const int middle = slider->height() / 2;
         QTest::mousePress(slider, Qt::LeftButton, {}, {20, middle});
         for (int x = 21; x < 120; ++x) QTest::mouseMove(slider, {x, middle});

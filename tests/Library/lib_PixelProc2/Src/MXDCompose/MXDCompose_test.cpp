@@ -1,5 +1,7 @@
 #include "Library/lib_PixelProc2/Src/MXDCompose/MXDCompose.h"
 
+#include <climits>
+
 #include "Library/lib_Util/Src/FException.h"
 #include "tests/Library/lib_PixelProc2/Src/BadPixelZt7/Specks.h"
 #include "tests/Library/lib_PixelProc2/Src/MXDCompose/Burst.h"
