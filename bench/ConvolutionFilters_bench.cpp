@@ -1,5 +1,5 @@
 // Filters a picture with a square kernel on one core; beside it a plain copy, and OpenCV's filter.
-#include "Library/lib_PixelProc2/Src/Filters/ConvolutionFilters.h"
+#include "Library/lib_PixelProc2/Src/Filters/Earlier/ConvolutionFilters.h"
 
 #include <vector>
 

@@ -5,7 +5,7 @@
 #include <cmath>
 #include <vector>
 
-#include "Library/lib_PixelProc2/Src/Filters/ConvolutionFilters.h"
+#include "Library/lib_PixelProc2/Src/Filters/Earlier/ConvolutionFilters.h"
 #include "Library/lib_PixelProc2/Src/Filters/Median.h"
 #include "Library/lib_Util/Src/FException.h"
 #include "tests/kit/Pictures.h"
