@@ -11,7 +11,26 @@
 
 namespace fs = std::filesystem;
 
-static int Open(const std::string& path) { return open(path.c_str(), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC); }
+// Network shares lock only what may be written, which folders cannot be.
+static int Open(const std::string& path) {
+    constexpr int kFlags = O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC;
+    const int file = open(path.c_str(), O_RDWR | kFlags);
+    return file >= 0 || errno != EISDIR ? file : open(path.c_str(), O_RDONLY | kFlags);
+}
+
+// A file is locked far behind its end: on some network shares nobody else can write what is locked.
+static bool Lock(int file) {
+    struct stat status;
+    if (fstat(file, &status) == 0 && S_ISDIR(status.st_mode)) return flock(file, LOCK_EX | LOCK_NB) == 0;
+    struct flock place = {};
+    place.l_type = F_WRLCK;
+    place.l_whence = SEEK_SET;
+    place.l_start = off_t{1} << 61;
+    place.l_len = 1;
+    return fcntl(file, F_OFD_SETLK, &place) == 0;
+}
+
+static bool IsLockedByAnother(int error) { return error == EAGAIN || error == EACCES; }
 
 // What was opened may have gone since, and something new may have its name.
 static bool HasName(int file, const std::string& path) {
@@ -23,7 +42,7 @@ static bool HasName(int file, const std::string& path) {
 bool InUseLock::Take(const std::string& path) {
     Release();
     m_iFile = Open(path);
-    if (m_iFile >= 0 && (flock(m_iFile, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK) && HasName(m_iFile, path)) {
+    if (m_iFile >= 0 && (Lock(m_iFile) || !IsLockedByAnother(errno)) && HasName(m_iFile, path)) {
         return true;
     }
     Release();
@@ -49,7 +68,7 @@ bool SweepUnused(const std::string& folder, const char* pattern, const UsePath& 
     return ForEntries(folder, pattern, [&](const std::string& path) {
         const int file = Open(path);
         if (file < 0) return;
-        if (flock(file, LOCK_EX | LOCK_NB) == 0 && HasName(file, path)) remove(path);
+        if (Lock(file) && HasName(file, path)) remove(path);
         close(file);
     });
 }

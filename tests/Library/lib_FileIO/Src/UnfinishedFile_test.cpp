@@ -1,6 +1,9 @@
 #include "Library/lib_FileIO/Src/UnfinishedFile.h"
 
+#include <fcntl.h>
 #include <gmock/gmock.h>
+#include <sys/file.h>
+#include <unistd.h>
 
 #include <fstream>
 #include <future>
@@ -41,6 +44,17 @@ TEST(UnfinishedFile, LeavesAloneWhatIsAnothers) {
     EXPECT_EQ(newer.Replace(folder.Path("a.tif")), std::error_code());
     EXPECT_EQ(fs::file_size(folder.Path("a.tif")), 0u);
     EXPECT_TRUE(UnfinishedFile(folder.Path("missing")).Path().empty());
+}
+
+// Network shares keep everybody else from writing what is locked.
+TEST(UnfinishedFile, IsNotLockedWhereItIsWritten) {
+    const TempFolder folder;
+    const UnfinishedFile file(folder.Path());
+    const int writer = open(file.Path().c_str(), O_RDWR);
+    struct flock bytes = {.l_type = F_WRLCK, .l_whence = SEEK_SET, .l_start = 0, .l_len = off_t{1} << 40, .l_pid = 0};
+    EXPECT_EQ(fcntl(writer, F_OFD_SETLK, &bytes), 0);
+    EXPECT_EQ(flock(writer, LOCK_EX | LOCK_NB), 0);
+    close(writer);
 }
 
 // Each that is made sweeps the folder while others are just being made.
