@@ -45,12 +45,11 @@ struct Options {
 class WorkFolder {
 public:
     WorkFolder() {
-        const fs::path place = fs::temp_directory_path();
-        SweepUnused(place, "vrf-develop-??????", Remove);
-        do {
-            path = place / "vrf-develop-XXXXXX";
-            if (!mkdtemp(path.data())) throw std::runtime_error("no temporary folder can be made");
-        } while (!m_lock.Take(path));
+        constexpr char name[] = "vrf-develop-#-#.unfinished";
+        const std::string place = fs::temp_directory_path();
+        SweepUnused(place, name, Remove);
+        path = m_lock.Make(place, name, MakeOwnFolder);
+        if (path.empty()) throw std::runtime_error("no temporary folder can be made");
     }
     ~WorkFolder() { Remove(path); }
     WorkFolder(const WorkFolder&) = delete;

@@ -39,14 +39,29 @@ static bool HasName(int file, const std::string& path) {
            opened.st_ino == named.st_ino;
 }
 
-bool InUseLock::Take(const std::string& path) {
-    Release();
-    m_iFile = Open(path);
-    if (m_iFile >= 0 && (Lock(m_iFile) || !IsLockedByAnother(errno)) && HasName(m_iFile, path)) {
-        return true;
+static std::string WithNumber(std::string form, const std::string& number) {
+    return form.replace(form.find('#'), 1, number);
+}
+
+std::string InUseLock::Make(const std::string& folder, const char* form, MakePath make) {
+    const std::string name = WithNumber(form, std::to_string(getpid()));
+    for (int i = 0; i < 1000; ++i) {
+        Release();
+        std::string path = folder + "/" + WithNumber(name, std::to_string(i));
+        if (!make(path)) {
+            if (errno == EEXIST) continue;
+            return {};
+        }
+        m_iFile = Open(path);
+        if (m_iFile < 0 && errno != ENOENT) {
+            remove(path.c_str());
+            return {};
+        }
+        // A sweep may have come in between, or be about to: what was made goes with it.
+        if (m_iFile >= 0 && (Lock(m_iFile) || !IsLockedByAnother(errno)) && HasName(m_iFile, path)) return path;
     }
     Release();
-    return false;
+    return {};
 }
 
 void InUseLock::Release() {
@@ -54,18 +69,28 @@ void InUseLock::Release() {
     m_iFile = -1;
 }
 
-bool ForEntries(const std::string& folder, const char* pattern, const UsePath& use) {
+bool MakeEmptyFile(const std::string& path) {
+    const int file = open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
+    if (file >= 0) close(file);
+    return file >= 0;
+}
+
+bool MakeOwnFolder(const std::string& path) { return mkdir(path.c_str(), 0700) == 0; }
+
+bool ForEntries(const std::string& folder, const char* form, const UsePath& use) {
+    std::string pattern = form;
+    while (pattern.find('#') != std::string::npos) pattern = WithNumber(pattern, "+([0-9])");
     std::error_code error;
     fs::directory_iterator entry(folder, error);
     if (error) return false;
     for (; !error && entry != fs::directory_iterator(); entry.increment(error)) {
-        if (fnmatch(pattern, entry->path().filename().c_str(), 0) == 0) use(entry->path());
+        if (fnmatch(pattern.c_str(), entry->path().filename().c_str(), FNM_EXTMATCH) == 0) use(entry->path());
     }
     return true;
 }
 
-bool SweepUnused(const std::string& folder, const char* pattern, const UsePath& remove) {
-    return ForEntries(folder, pattern, [&](const std::string& path) {
+bool SweepUnused(const std::string& folder, const char* form, const UsePath& remove) {
+    return ForEntries(folder, form, [&](const std::string& path) {
         const int file = Open(path);
         if (file < 0) return;
         if (Lock(file) && HasName(file, path)) remove(path);

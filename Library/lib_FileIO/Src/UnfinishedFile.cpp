@@ -8,24 +8,11 @@
 
 static std::error_code LastError() { return {errno, std::generic_category()}; }
 
-// A new and empty file, or none.
-static bool Create(const std::string& path) {
-    const int file = open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
-    return file >= 0 && close(file) == 0;
-}
-
 UnfinishedFile::UnfinishedFile(const std::string& folder) {
+    constexpr char kName[] = "vrf-#-#.unfinished";
     const std::string place = folder.empty() ? "." : folder;
-    SweepUnused(place, "vrf-[0-9]*-[0-9]*.part", [](const std::string& path) { unlink(path.c_str()); });
-    for (int i = 0; i < 1000; ++i) {
-        m_sPath = place + "/vrf-" + std::to_string(getpid()) + "-" + std::to_string(i) + ".part";
-        if (Create(m_sPath)) {
-            if (m_Lock.Take(m_sPath)) return;
-        } else if (errno != EEXIST) {
-            break;
-        }
-    }
-    m_sPath.clear();
+    SweepUnused(place, kName, [](const std::string& path) { unlink(path.c_str()); });
+    m_sPath = m_Lock.Make(place, kName, MakeEmptyFile);
 }
 
 UnfinishedFile::~UnfinishedFile() {
@@ -39,7 +26,7 @@ std::error_code UnfinishedFile::MoveTo(const std::string& path) {
     }
     if (errno != EINVAL && errno != ENOSYS) return LastError();
     // This file system can only replace: an empty file keeps the name free of others.
-    if (!Create(path)) return LastError();
+    if (!MakeEmptyFile(path)) return LastError();
     const std::error_code error = Replace(path);
     if (error) unlink(path.c_str());
     return error;

@@ -1,9 +1,8 @@
 #include "Library/lib_ImageProc/Src/FMemBridgeFolder.h"
 
 #include <sys/stat.h>
-#include <unistd.h>
 
-#include <cerrno>
+#include <cstdio>
 #include <filesystem>
 #include <new>
 
@@ -11,12 +10,14 @@
 
 namespace fs = std::filesystem;
 
+static constexpr char kName[] = "LMR#_#_4K9";
+
 static void RemoveAndLog(const std::string& path) {
     if (remove(path.c_str()) == 0) FDebugPrintf("%s has been removed\n", path.substr(path.rfind('/') + 1).c_str());
 }
 
 static void RemoveWithFiles(const std::string& folder) {
-    ForEntries(folder, "LMR[0-9]*_4K9.bin", RemoveAndLog);
+    ForEntries(folder, "LMR#_4K9.bin", RemoveAndLog);
     RemoveAndLog(folder);
 }
 
@@ -25,18 +26,8 @@ bool FMemBridgeFolder::Make(const std::string& location) {
     if (!m_sPath.empty() && fs::is_directory(m_sPath, error)) return true;
     Remove();
     mkdir(location.c_str(), 0700);
-    for (int i = 0; i < 1000; ++i) {
-        std::string path = location + "/LMR" + std::to_string(getpid()) + "_" + std::to_string(i) + "_4K9";
-        if (mkdir(path.c_str(), 0700) != 0) {
-            if (errno == EEXIST) continue;
-            return false;
-        }
-        if (m_Lock.Take(path)) {
-            m_sPath = path;
-            return true;
-        }
-    }
-    return false;
+    m_sPath = m_Lock.Make(location, kName, MakeOwnFolder);
+    return !m_sPath.empty();
 }
 
 void FMemBridgeFolder::Remove() {
@@ -48,6 +39,4 @@ void FMemBridgeFolder::Remove() {
     m_sPath.clear();
 }
 
-bool FMemBridgeFolder::Sweep(const std::string& location) {
-    return SweepUnused(location, "LMR[0-9]*_[0-9]*_4K9", RemoveWithFiles);
-}
+bool FMemBridgeFolder::Sweep(const std::string& location) { return SweepUnused(location, kName, RemoveWithFiles); }

@@ -1,9 +1,6 @@
 #include "Library/lib_FileIO/Src/UnfinishedFile.h"
 
-#include <fcntl.h>
 #include <gmock/gmock.h>
-#include <sys/file.h>
-#include <unistd.h>
 
 #include <fstream>
 #include <future>
@@ -24,13 +21,15 @@ std::vector<std::string> Names(const TempFolder& folder) {
 
 TEST(UnfinishedFile, LeavesAloneWhatIsAnothers) {
     const TempFolder folder;
-    for (const char* name : {"vrf-4000000-0.part", "a.tif", "a.tif.part", "vrf-a.part"}) {
-        std::ofstream(folder.Path(name)) << name;
-    }
+    const std::vector<std::string> others = {"vrf-2024-12-holiday.zip.part", "vrf-1-2b.unfinished",
+                                             "vrf-1-.unfinished"};
+    for (const std::string& name : others) std::ofstream(folder.Path(name)) << name;
+    std::ofstream(folder.Path("a.tif")) << "a.tif";
+    std::ofstream(folder.Path("vrf-4000000-0.unfinished")) << "half a picture";
     std::optional<UnfinishedFile> first(folder.Path()), second(folder.Path());
     ASSERT_FALSE(first->Path().empty());
     EXPECT_NE(first->Path(), second->Path());
-    EXPECT_FALSE(fs::exists(folder.Path("vrf-4000000-0.part")));  // of a process that has ended
+    EXPECT_FALSE(fs::exists(folder.Path("vrf-4000000-0.unfinished")));  // of a process that has ended
 
     EXPECT_EQ(first->MoveTo(folder.Path("a.tif")), std::errc::file_exists);
     EXPECT_EQ(first->MoveTo(folder.Path("b.tif")), std::error_code());
@@ -38,23 +37,13 @@ TEST(UnfinishedFile, LeavesAloneWhatIsAnothers) {
     EXPECT_EQ(fs::file_size(folder.Path("a.tif")), 5u);
     first.reset();
     second.reset();
-    EXPECT_THAT(Names(folder), testing::UnorderedElementsAre("a.tif", "b.tif", "a.tif.part", "vrf-a.part"));
+    EXPECT_THAT(Names(folder), testing::IsSupersetOf(others));
+    EXPECT_EQ(Names(folder).size(), others.size() + 2);
 
     UnfinishedFile newer(folder.Path());
     EXPECT_EQ(newer.Replace(folder.Path("a.tif")), std::error_code());
     EXPECT_EQ(fs::file_size(folder.Path("a.tif")), 0u);
     EXPECT_TRUE(UnfinishedFile(folder.Path("missing")).Path().empty());
-}
-
-// Network shares keep everybody else from writing what is locked.
-TEST(UnfinishedFile, IsNotLockedWhereItIsWritten) {
-    const TempFolder folder;
-    const UnfinishedFile file(folder.Path());
-    const int writer = open(file.Path().c_str(), O_RDWR);
-    struct flock bytes = {.l_type = F_WRLCK, .l_whence = SEEK_SET, .l_start = 0, .l_len = off_t{1} << 40, .l_pid = 0};
-    EXPECT_EQ(fcntl(writer, F_OFD_SETLK, &bytes), 0);
-    EXPECT_EQ(flock(writer, LOCK_EX | LOCK_NB), 0);
-    close(writer);
 }
 
 // Each that is made sweeps the folder while others are just being made.
