@@ -7,6 +7,7 @@
 #include <QSaveFile>
 #include <QVBoxLayout>
 
+#include "Library/lib_FileIO/Src/WaitForDisk.h"
 #include "VRF_ReadLib/cross/DialogFacts.h"
 #include "dialogs/Look.h"
 #include "dialogs/OButton.h"
@@ -227,8 +228,9 @@ void OFillLightDialog::ReadSettingsFile() {
 void OFillLightDialog::Finish() {
     const QByteArray settings = QByteArray::number(m_eSetting) + "\n" + QByteArray::number(m_oSlider->value()) + "\n";
     QSaveFile file(SettingsFile());
-    const bool written = file.open(QIODevice::WriteOnly) && file.write(settings) == settings.size();
-    if (!written || !file.commit()) return ShowMessage(this, TextNotSaved);
+    const bool written = file.open(QIODevice::WriteOnly) && file.write(settings) == settings.size() && file.flush() &&
+                         !WaitForDisk(file.handle());
+    if (!written || !file.commit() || WaitForName(SettingsFile().toStdString())) return ShowMessage(this, TextNotSaved);
     reject();
 }
 

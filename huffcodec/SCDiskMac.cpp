@@ -14,6 +14,8 @@
 #include <mutex>
 #include <vector>
 
+#include "Library/lib_FileIO/Src/WaitForDisk.h"
+
 namespace fs = std::filesystem;
 
 namespace {
@@ -442,7 +444,7 @@ long long FSCFileMac::Write(const void* data, unsigned long long count) {
 }
 
 void FSCFileMac::Flush() {
-    if (fsync(m_File.number) != 0) throw FExceptionFileIO(m_Path.c_str());
+    if (WaitForDisk(m_File.number)) throw FExceptionFileIO(m_Path.c_str());
 }
 
 void FSCFileMac::SetFileSize(unsigned long long size) {

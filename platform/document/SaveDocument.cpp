@@ -9,11 +9,14 @@
 #include <stdexcept>
 
 #include "Library/lib_FileIO/Src/UnfinishedFile.h"
+#include "Library/lib_FileIO/Src/WaitForDisk.h"
 #include "platform/document/ExifBlock.h"
 
 namespace {
 
 namespace fs = std::filesystem;
+
+constexpr char DiskFull[] = "the disk is full";
 
 template <class Number>
 Number At(const ExifField& field, size_t index) {
@@ -114,8 +117,7 @@ void WritePixels(TIFF* tiff, const Document& document) {
         const uint32_t rows = std::min(rowsAStrip, document.height - first);
         for (uint32_t row = 0; row < rows; ++row) document.readRow(first + row, samples.data() + row * line);
         const auto bytes = static_cast<tmsize_t>(rows * line * 2);
-        if (TIFFWriteEncodedStrip(tiff, strip, samples.data(), bytes) != bytes)
-            throw std::runtime_error("the disk is full");
+        if (TIFFWriteEncodedStrip(tiff, strip, samples.data(), bytes) != bytes) throw std::runtime_error(DiskFull);
     }
 }
 
@@ -157,7 +159,9 @@ std::string SaveDocument(const Document& document, const std::string& path) try 
     if (!tiff) throw std::runtime_error("the folder cannot be written to");
     WritePixels(tiff.get(), document);
     if (!document.exif.empty()) WriteExif(tiff.get(), document.exif);
-    if (!TIFFFlush(tiff.get())) throw std::runtime_error("the disk is full");
+    if (!TIFFFlush(tiff.get())) throw std::runtime_error(DiskFull);
+    if (const std::error_code error = WaitForDisk(TIFFFileno(tiff.get())))
+        throw std::runtime_error(error == std::errc::no_space_on_device ? DiskFull : error.message());
     tiff.reset();
     return MoveToNewName(file, path);
 } catch (const std::runtime_error& error) {

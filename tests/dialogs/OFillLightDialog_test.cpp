@@ -17,6 +17,7 @@
 #include "dialogs/OFillLightSlider.h"
 #include "dialogs/OPreviewWnd.h"
 #include "dialogs/SmallDialogs.h"
+#include "tests/kit/FailingDisk.h"
 #include "tests/kit/ScriptedPlugin.h"
 #include "tests/kit/Windows.h"
 
@@ -106,17 +107,26 @@ TEST_F(DialogTest, FinishKeepsTheSettingsForTheFile) {
     EXPECT_EQ(Value(), "1.3");
 
     // Where they cannot be kept the user is told, and may still decide otherwise.
+    const auto expectRefusal = [this] {
+        QString told;
+        QTimer::singleShot(0, dialog.get(), [&told] {
+            auto* message = qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
+            told = message ? message->text() : QString();
+            if (message) message->accept();
+        });
+        Click("finish");
+        EXPECT_EQ(told, LocaleStr(TextNotSaved));
+        EXPECT_TRUE(dialog->isVisible());
+    };
+    {
+        const FailingDisk full(ENOSPC, S_IFREG);
+        Click("plus");
+        expectRefusal();
+        EXPECT_EQ(SettingsFile(), "1\n13\n");
+    }
     std::filesystem::remove(folder.Path("a.vrf.bin"));
     std::filesystem::create_directory(folder.Path("a.vrf.bin"));
-    QString told;
-    QTimer::singleShot(0, dialog.get(), [&told] {
-        auto* message = qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
-        told = message ? message->text() : QString();
-        if (message) message->accept();
-    });
-    Click("finish");
-    EXPECT_EQ(told, LocaleStr(TextNotSaved));
-    EXPECT_TRUE(dialog->isVisible());
+    expectRefusal();
 }
 
 TEST_F(DialogTest, TakesAnySettingsFile) {

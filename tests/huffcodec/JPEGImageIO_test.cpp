@@ -7,6 +7,7 @@
 #include <tuple>
 
 #include "huffcodec/SCDiskMac.h"
+#include "tests/kit/FailingDisk.h"
 #include "tests/kit/Pictures.h"
 #include "tests/kit/TempFolder.h"
 
@@ -168,6 +169,10 @@ TEST_F(JPEGFiles, OlderOnesStayUntilTheNewOneIsWhole) {
         writer.SetDimensions(40, 24, FPixmap::RGB24);
         writer.WriteLine(slope.begin(), FPixmap::RGB24);
         EXPECT_THROW(writer.WriteProfile({}), FExceptionJPEGOutOfOrderOperation);
+    }
+    {
+        const FailingDisk full(ENOSPC, S_IFREG);
+        EXPECT_THROW(WriteJPEGImage(path, 9, slope.begin(), 40, 24, 120), FExceptionFileIO);
     }
     FIFile::FileAttribs attribs = {FIFile::FileAttribs::ReadOnly, 0, 0, 0};
     FFileSpace::SetFileAttribs(URL("a.jpg"), &attribs);

@@ -6,6 +6,8 @@
 #include <cerrno>
 #include <cstdio>
 
+#include "Library/lib_FileIO/Src/WaitForDisk.h"
+
 static std::error_code LastError() { return {errno, std::generic_category()}; }
 
 UnfinishedFile::UnfinishedFile(const std::string& folder) {
@@ -20,20 +22,21 @@ UnfinishedFile::~UnfinishedFile() {
 }
 
 std::error_code UnfinishedFile::MoveTo(const std::string& path) {
-    if (renameat2(AT_FDCWD, m_sPath.c_str(), AT_FDCWD, path.c_str(), RENAME_NOREPLACE) == 0) {
-        m_sPath.clear();
-        return {};
-    }
+    if (renameat2(AT_FDCWD, m_sPath.c_str(), AT_FDCWD, path.c_str(), RENAME_NOREPLACE) == 0) return HasMovedTo(path);
     if (errno != EINVAL && errno != ENOSYS) return LastError();
     // This file system can only replace: an empty file keeps the name free of others.
     if (!MakeEmptyFile(path)) return LastError();
-    const std::error_code error = Replace(path);
-    if (error) unlink(path.c_str());
+    if (rename(m_sPath.c_str(), path.c_str()) == 0) return HasMovedTo(path);
+    const std::error_code error = LastError();
+    unlink(path.c_str());
     return error;
 }
 
 std::error_code UnfinishedFile::Replace(const std::string& path) {
-    if (rename(m_sPath.c_str(), path.c_str()) != 0) return LastError();
+    return rename(m_sPath.c_str(), path.c_str()) == 0 ? HasMovedTo(path) : LastError();
+}
+
+std::error_code UnfinishedFile::HasMovedTo(const std::string& path) {
     m_sPath.clear();
-    return {};
+    return WaitForName(path);
 }

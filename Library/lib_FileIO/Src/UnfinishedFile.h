@@ -14,10 +14,13 @@ public:
 
     const std::string& Path() const { return m_sPath; }  // empty when no file can be made
 
+    // Both wait until the name is on the disk. Whoever wrote the file has waited for that (WaitForDisk.h).
     std::error_code MoveTo(const std::string& path);   // std::errc::file_exists when something has that name
     std::error_code Replace(const std::string& path);  // a file of that name, if there is one, in a single step
 
 private:
+    std::error_code HasMovedTo(const std::string& path);
+
     std::string m_sPath;
     InUseLock m_Lock;
 };

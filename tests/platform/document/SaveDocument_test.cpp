@@ -9,6 +9,7 @@
 #include <memory>
 
 #include "platform/document/ColorProfile.h"
+#include "tests/kit/FailingDisk.h"
 #include "tests/kit/TempFolder.h"
 #include "tools/camera/SyntheticCamera.h"
 
@@ -68,6 +69,26 @@ TEST(SaveDocument, LeavesNothingHalfWritten) {
     const auto fail = [](uint32_t, uint16_t*) { throw std::runtime_error("no pixels"); };
     EXPECT_THROW(SaveDocument({2, 1, fail, {}, {}}, folder.Path("a.tif")), std::runtime_error);
     EXPECT_TRUE(fs::is_empty(folder.Path()));
+}
+
+// Full network shares and broken cards may take all that is written, and tell only who waits.
+TEST(SaveDocument, IsDoneWhenThePictureIsOnTheDisk) {
+    const struct {
+        int error;
+        mode_t kind;
+        bool saved;
+    } cases[] = {{ENOSPC, S_IFREG, false}, {EIO, S_IFREG, false},   {EINVAL, S_IFREG, true},
+                 {EIO, S_IFDIR, false},    {EINVAL, S_IFDIR, true}, {EPERM, S_IFDIR, true}};
+    for (const auto& c : cases) {
+        const TempFolder folder;
+        const FailingDisk disk(c.error, c.kind);
+        const auto save = [&] { SaveDocument({2, 1, kBlack, {}, {}}, folder.Path("a.tif")); };
+        if (c.saved)
+            EXPECT_NO_THROW(save());
+        else
+            EXPECT_THROW(save(), std::runtime_error);
+        EXPECT_EQ(fs::is_empty(folder.Path()), !c.saved && c.kind == S_IFREG);
+    }
 }
 
 // As several programs do that develop files of one name.

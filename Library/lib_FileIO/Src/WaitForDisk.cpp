@@ -1,0 +1,31 @@
+#include "Library/lib_FileIO/Src/WaitForDisk.h"
+
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <filesystem>
+
+static std::error_code Sync(int file) {
+    while (fsync(file) != 0) {
+        if (errno != EINTR) return {errno, std::generic_category()};
+    }
+    return {};
+}
+
+std::error_code WaitForDisk(int file) {
+    const std::error_code error = Sync(file);
+    const bool hasNoDisk = error.value() == EINVAL || error.value() == ENOTSUP;
+    return hasNoDisk ? std::error_code() : error;
+}
+
+std::error_code WaitForName(const std::string& path) {
+    const std::string folder = std::filesystem::path(path).parent_path();
+    const int file = open(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (file < 0) return {};  // who may write into a folder may not always read it
+    const std::error_code error = Sync(file);
+    close(file);
+    // Many file systems cannot do this for folders, and each says so in its own way.
+    const bool hasFailed = error.value() == EIO || error.value() == ENOSPC || error.value() == EDQUOT;
+    return hasFailed ? error : std::error_code();
+}
