@@ -19,10 +19,11 @@ namespace fs = std::filesystem;
 
 namespace {
 
-std::string GetDefaultLocation(const std::string& otherwise) {
+// The system's temporary folder itself: one of a fixed name in it may be another user's.
+std::string GetDefaultLocation() {
     std::error_code error;
-    fs::path current = fs::current_path(error);
-    return (error ? otherwise : current.string()) + "\\MemoryBridge\\";
+    const fs::path folder = fs::temp_directory_path(error);
+    return error ? "/tmp" : folder.string();
 }
 
 bool IsKeptAlone(FPixmap::Type type) {
@@ -120,11 +121,8 @@ void FMemBridge::SetMemBridgeLocation(FUnicodeStr location) {
     std::lock_guard hold(m_FileLock);
     m_aEntries.clear();
     m_Folder.Remove();
-    m_usLocation = location;
     std::error_code error;
-    if (fs::exists(location.GetBytes(), error)) return;
-    m_usLocation = GetDefaultLocation(location.GetBytes()).c_str();
-    mkdir(GetLocation().c_str(), 0700);
+    m_usLocation = fs::exists(location.GetBytes(), error) ? location : FUnicodeStr(GetDefaultLocation().c_str());
 }
 
 FUnicodeStr FMemBridge::GetMemBridgeLocation() {
@@ -224,7 +222,7 @@ uint64_t FMemBridge::GetLength(FILE* file) {
 }
 
 std::string FMemBridge::GetLocation() const {
-    return m_usLocation.IsEmpty() ? GetDefaultLocation("") : m_usLocation.GetBytes();
+    return m_usLocation.IsEmpty() ? GetDefaultLocation() : m_usLocation.GetBytes();
 }
 
 FMemBridge::Entry* FMemBridge::Find(const FUnicodeStr& label) {

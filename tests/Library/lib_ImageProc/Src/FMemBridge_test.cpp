@@ -198,12 +198,10 @@ TEST_F(MemBridge, KeepsItsLocationWhenItIsThere) {
     Send("image");
     EXPECT_EQ(List(accent).size(), 1u);
 
-    fs::path before = fs::current_path();
-    fs::current_path(accent);
+    setenv("TMPDIR", accent.c_str(), 1);
     m_Cache.SetMemBridgeLocation(m_Folder.Path("missing").c_str());
-    fs::current_path(before);
-    EXPECT_EQ(m_Cache.GetMemBridgeLocation(), (accent + "\\MemoryBridge\\").c_str());
-    EXPECT_TRUE(fs::is_directory(accent + "\\MemoryBridge\\"));
+    unsetenv("TMPDIR");
+    EXPECT_EQ(m_Cache.GetMemBridgeLocation(), accent.c_str());
     EXPECT_THAT(List(accent), ElementsAre());
     EXPECT_FALSE(fs::exists(m_Folder.Path("missing")));
 }
