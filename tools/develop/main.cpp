@@ -3,11 +3,11 @@
 
 #include <unistd.h>
 
+#include <cerrno>
 #include <cstdio>
 #include <cstring>
 #include <filesystem>
 #include <fstream>
-#include <optional>
 #include <stdexcept>
 
 #include "Library/lib_FileIO/Src/InUseLock.h"
@@ -19,6 +19,7 @@
 #include "platform/host/HostInterface.h"
 #include "platform/host/ImportHost.h"
 #include "tools/camera/SyntheticCamera.h"
+#include "tools/develop/Options.h"
 
 namespace {
 
@@ -34,12 +35,6 @@ constexpr char Usage[] =
     "                   from the adjustments saved in the file\n"
     "  --fill-light N   brightens the shadows; -2 to 2, without this option as the adjustments have it\n"
     "  --import         choose the file and its settings in the windows of the plug-in, as in an image editor\n";
-
-struct Options {
-    std::string file;
-    int base = E_BASE_CAPTURE;
-    std::optional<float> fillLight;
-};
 
 // A folder of its own for what lives as long as the program. Those of killed ones go when the next one is made.
 class WorkFolder {
@@ -70,33 +65,6 @@ private:
     InUseLock m_lock;
 };
 
-Options Read(int count, char** arguments) {
-    Options options;
-    for (int i = 1; i < count; ++i) {
-        const std::string argument = arguments[i];
-        const std::string value = i + 1 < count ? arguments[i + 1] : "";
-        if (argument == "--base") {
-            const char* const names[] = {"default", "capture", "saved"};
-            const auto* name = std::find(std::begin(names), std::end(names), value);
-            if (name == std::end(names)) throw std::invalid_argument("--base takes default, capture or saved");
-            options.base = static_cast<int>(name - names);
-            ++i;
-        } else if (argument == "--fill-light") {
-            char* end = nullptr;
-            const float fillLight = std::strtof(value.c_str(), &end);
-            if (value.empty() || *end || !(fillLight >= -2 && fillLight <= 2))
-                throw std::invalid_argument("--fill-light takes a number from -2 to 2");
-            options.fillLight = fillLight;
-            ++i;
-        } else if (argument.starts_with("-") || !options.file.empty()) {
-            throw std::invalid_argument("what does " + argument + " mean?");
-        } else {
-            options.file = argument;
-        }
-    }
-    return options;
-}
-
 void TakePicture(const fs::path& path) {
     const SyntheticCamera camera(37, SyntheticCamera::Frame::Real);
     const std::vector<uint8_t> bytes = camera.Write(camera.Expose(LakeScene(), 1));
@@ -110,7 +78,10 @@ int ShowProgress(int percent) {
     return 0;
 }
 
-const char* WhyNot(int answer, bool cameraUnknown) {
+std::string WhyNot(const std::string& file, int answer, bool cameraUnknown) {
+    std::error_code ignored;
+    if (fs::is_directory(file, ignored)) return "it is a folder";
+    if (access(file.c_str(), R_OK) != 0) return std::generic_category().message(errno);
     if (cameraUnknown) return "no engine knows its camera";
     switch (answer) {
         case -9:
@@ -174,40 +145,44 @@ int Import() {
     return answer == 0 ? 0 : 1;
 }
 
-void Run(Options options) {
+void Run(const Options& options) {
     const WorkFolder folder;
-    if (options.file.empty()) {
-        options.file = folder.Picture();
-        TakePicture(options.file);
-    }
+    const std::string file = options.file.value_or(folder.Picture());
+    if (!options.file) TakePicture(file);
     const std::string products = ProductFolder();
     ImageProcess driver;
     if (driver.initDll(folder.Spill(), products)) throw std::runtime_error("the engines cannot be started");
-    if (const int answer = driver.setFile(options.file))
-        throw std::runtime_error(options.file + " cannot be opened: " + WhyNot(answer, driver.isCameraUnknown()));
+    if (const int answer = driver.setFile(file))
+        throw std::runtime_error(file + " cannot be opened: " + WhyNot(file, answer, driver.isCameraUnknown()));
+    if (options.base == E_BASE_SAVED && !driver.hasSavedAdjustments())
+        throw std::runtime_error(file + " has no saved adjustments");
     driver.progress = ShowProgress;
     const int tenths = getInitialFillLight(driver.file(), options.base);
     const float fillLight = options.fillLight.value_or(static_cast<float>(tenths) / 10);
     const int answer = driver.process(options.base, fillLight, E_DEVELOP_16BIT);
     if (isatty(STDERR_FILENO)) std::fputs("\r                  \r", stderr);
-    if (answer) throw std::runtime_error(options.file + " cannot be developed: " + WhyFailed(driver.failure()));
+    if (answer) throw std::runtime_error(file + " cannot be developed: " + WhyFailed(driver.failure()));
 
     Document document = DocumentOf(driver);
     const std::vector<uint8_t> profile = ReadColorProfile(getColorSpaceFromTag(driver.file()) == 2, products);
     document.profile = profile;
-    Save(document, options.file);
+    Save(document, file);
 }
 
 }  // namespace
 
 int main(int count, char** arguments) {
-    if (count == 2 && (!std::strcmp(arguments[1], "--help") || !std::strcmp(arguments[1], "-h"))) {
-        std::fputs(Usage, stdout);
-        return 0;
-    }
     try {
-        if (count == 2 && !std::strcmp(arguments[1], "--import")) return Import();
-        Run(Read(count, arguments));
+        const Options options = ReadOptions(count, arguments);
+        switch (options.task) {
+            case Options::Task::Help:
+                std::fputs(Usage, stdout);
+                return 0;
+            case Options::Task::Import:
+                return Import();
+            case Options::Task::Develop:
+                Run(options);
+        }
         return 0;
     } catch (const std::invalid_argument& error) {
         std::fprintf(stderr, "develop: %s\n%s", error.what(), Usage);
