@@ -16,20 +16,27 @@ struct ResampleParams {
     int start;   // source position of the first tap of sample 0
     float weights[kMostPhases][kMostTaps];
     int step[kMostPhases];  // how far the first tap moves after each of them
+    float ownPlaces = 0;    // the scale if places don't repeat: then each sample has taps and weights of its own
 };
 inline constexpr ResampleParams kHalfSize = {4, 1, -1, {{0.125f, 0.375f, 0.375f, 0.125f}}, {2}};
 inline constexpr ResampleParams kDoubleSize = {2, 2, -1, {{0.25f, 0.75f}, {0.75f, 0.25f}}, {1, 0}};
 
 // For a result that is `scale` times as large as its source, from an eighth on; for less FExceptionPixelProc2 is
-// thrown. Where places don't repeat within 64 samples, they are made to, and the log tells.
+// thrown. The log tells where places don't repeat within 64 samples.
 ResampleParams ComputeResampleParams(float scale);
 
-// Makes the rows of a result one at a time, so that it need not be kept.
+// Makes the rows of a result one at a time, so that it need not be kept. A source without pixels is refused with
+// FExceptionPixelProc2.
 class RowResampler {
 public:
     RowResampler(const FPixmapTemplate<FPixelClassFlt32RGB>& source, const ResampleParams& params, int cols);
     // Valid until the next call. Fastest from the top downwards.
     const FPixelClassFlt32RGB* Row(int y);
+
+    struct SampleTaps {
+        int first;  // in the source
+        float weights[ResampleParams::kMostTaps];
+    };
 
 private:
     const float* Across(int sourceRow);
@@ -39,6 +46,7 @@ private:
     const FPixmapTemplate<FPixelClassFlt32RGB>& m_Source;
     const ResampleParams& m_Params;
     int m_iCols;
+    std::vector<SampleTaps> m_aOwnTaps;  // of each column, if places don't repeat
     struct SourceRow {
         int y = -1;
         std::vector<float> samples;

@@ -42,7 +42,7 @@ TEST(ResampleImage, HalvesAndDoublesAroundPixelCentres) {
 }
 
 TEST(ResampleImage, WeighsTheSourceByHowNearItsPixelsLieAtAnyScale) {
-    for (float scale : {0.125f, 0.3f, 0.75f, 1.f, 1.5f, 3.f, 5.125f}) {
+    for (float scale : {0.125f, 0.3f, 1 / 3.f, 0.75f, 1.f, 1.5f, 3.07f, 5.125f}) {
         const ResampleParams params = ComputeResampleParams(scale);
         const ColorPicture source = Scene(41, 37);
         auto taps = [scale](int i) {
@@ -76,4 +76,10 @@ TEST(ResampleImage, KnowsTheUsualScalesByHeart) {
     }
     EXPECT_EQ(ComputeResampleParams(7.31f).phases, 64);
     EXPECT_THROW(ComputeResampleParams(0.12f), FExceptionPixelProc2);
+}
+
+TEST(ResampleImage, RefusesASourceWithoutPixels) {
+    const ColorPicture target(4, 4);
+    EXPECT_THROW(ResampleImage(target, ColorPicture(0, 3), kDoubleSize), FExceptionPixelProc2);
+    EXPECT_THROW(ResampleImage(target, ColorPicture(3, 0), kDoubleSize), FExceptionPixelProc2);
 }
