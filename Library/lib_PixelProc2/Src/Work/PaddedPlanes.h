@@ -1,14 +1,18 @@
 #pragma once
 
 #include <algorithm>
+#include <cmath>
 #include <cstdint>
+#include <limits>
 #include <memory>
+#include <type_traits>
 
 #include "Library/lib_PixelProc2/Src/Pixmaps/FPixmap.h"
 
 // What a window filter reads for a band of rows: the channels of a picture as planes of floats, with borders that
 // repeat the edge. A window then needs no test of its place, and eight pixels lie side by side for the lanes of a
-// vector.
+// vector. Samples that are endless or no number become 0: they would spoil every window around them, even with no
+// weight.
 //
 // Each plane holds the rows firstRow - padY to lastRow + padY and the columns -padX to cols + padX - 1, and sixteen
 // more that may be read but mean nothing.
@@ -27,7 +31,7 @@ public:
             auto from = reinterpret_cast<const Sample*>(source.GetRowPtr(std::clamp(y, 0, source.GetRows() - 1)));
             for (int c = 0; c < kChannels<Pixel>; ++c) {
                 float* row = Line(c, y);
-                for (int x = 0; x < cols; ++x) row[x] = static_cast<float>(from[x * kChannels<Pixel> + c]);
+                for (int x = 0; x < cols; ++x) row[x] = ToFinite(from[x * kChannels<Pixel> + c]);
                 std::fill(row - padX, row, row[0]);
                 std::fill(row + cols, row + cols + padX + 16, row[cols - 1]);
             }
@@ -41,6 +45,11 @@ public:
 private:
     template <class Pixel>
     static constexpr int kChannels = sizeof(Pixel) / sizeof(typename Pixel::Sample);
+    template <class Sample>
+    static float ToFinite(Sample sample) {
+        const auto v = static_cast<float>(sample);
+        return std::is_integral_v<Sample> || std::abs(v) <= std::numeric_limits<float>::max() ? v : 0;
+    }
     float* Line(int channel, int y) {
         return m_pSamples.get() + (int64_t{channel} * m_iRows + y - m_iFirst) * m_llLine + m_iPadX;
     }

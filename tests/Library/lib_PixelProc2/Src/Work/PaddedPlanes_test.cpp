@@ -13,3 +13,14 @@ TEST(PaddedPlanes, RepeatTheEdgeAroundABand) {
                 EXPECT_EQ(planes.Row(c, y)[x], 100 * c + 10 * std::clamp(y, 0, 3) + std::clamp(x, 0, 4));
     EXPECT_EQ(planes.Row(1, 2) - planes.Row(1, 1), planes.GetLine());
 }
+
+TEST(PaddedPlanes, HoldFiniteNumbersOnly) {
+    auto picture = Paint<FPixelClassFlt32RGB>(3, 1, Ramp(1, 1, 0, 0));
+    picture.PixelAt(0, 0)->r = NAN;
+    picture.PixelAt(1, 0)->g = -INFINITY;
+    picture.PixelAt(2, 0)->b = INFINITY;
+    const PaddedPlanes planes(picture, 0, 0, 1, 0);
+    for (int c = 0; c < 3; ++c)
+        for (int x = 0; x < 3; ++x) EXPECT_EQ(planes.Row(c, 0)[x], x == c ? 0 : x + 1);
+    EXPECT_EQ(planes.Row(0, 0)[-1], 0);
+}
