@@ -43,7 +43,7 @@ void Filter(const Picture& target, const Picture& source, const BFData& settings
     const WindowAdder adder = GetWindowAdders().back();
     const float scale = 2047 / (8 / settings.m_fNoiseScaling);
     const int cols = source.GetCols(), rows = source.GetRows(), radius = settings.m_iWindow / 2;
-    const int step = settings.m_bSkipColumns ? 2 : 1;
+    const int step = settings.m_bSkipColumns && shrinks == Shrinks::Sideways ? 2 : 1;
     ForStrips(source, radius, [&](const PaddedPlanes& planes, int first, int last) {
         WindowSums sums(radius);
         for (int y = first; y <= last; ++y) {
@@ -70,10 +70,19 @@ void Filter(const Picture& target, const Picture& source, const BFData& settings
     });
 }
 
-template <class VarianceAt>
-void FilterColorsAsTheyAre(const Picture& target, const Picture& source, const BFData& settings,
-                           const VarianceAt& varianceAt) {
-    Filter(target, source, settings, Shrinks::Sideways, varianceAt, [](const Color8& mean) { return mean; });
+constexpr auto AsItIs = [](const Color8& mean) { return mean; };
+
+// The same with the factors of the settings, if there are any.
+template <class VarianceAt, class Finish>
+void FilterByFactors(const Picture& target, const Picture& source, const BFData& settings, Shrinks shrinks,
+                     const VarianceAt& varianceAt, const Finish& finish) {
+    const PixAdaptLUT* factors = settings.m_pNoiseAdaptLUT;
+    if (!factors) return Filter(target, source, settings, shrinks, varianceAt, finish);
+    auto adaptedAt = [&](const Color8& center, int x, int y) {
+        const Float8 factor = factors->At((center.r + center.g + center.b) * 0.33f);
+        return ForChannels([factor](Float8 v) { return v / factor; }, varianceAt(center, x, y));
+    };
+    Filter(target, source, settings, shrinks, adaptedAt, finish);
 }
 
 Color8 NotBelowBlack(const Color8& color) {
@@ -95,7 +104,7 @@ void BilateralFilterRGBZt7UVPrefilter(const Picture& target, const Picture& guid
                                       const FColorFloat32& gains, const BFData& settings) {
     const int cols = guide.GetCols();
     auto varianceAt = [&](const Color8& center, int x, int y) {
-        Color8 variance = noise.Estimate_Noise_Variance(center);
+        const Color8 variance = noise.Estimate_Noise_Variance(center);
         Int8 marked;
         for (int i = 0; i < 8; ++i) marked[i] = x + i < cols && *marks.PixelAt(x + i, y) == 1 ? -1 : 0;
         if (!Any8(marked)) return variance;
@@ -107,33 +116,30 @@ void BilateralFilterRGBZt7UVPrefilter(const Picture& target, const Picture& guid
         return Select8(marked, {mixed(m), mixed(m + 3), mixed(m + 6)}, variance);
     };
     const Color8 all = AllColor8(gains);
-    Filter(target, guide, settings, Shrinks::AllRound, varianceAt, [&](const Color8& mean) { return mean / all; });
+    FilterByFactors(target, guide, settings, Shrinks::AllRound, varianceAt,
+                    [&](const Color8& mean) { return mean / all; });
 }
 
 void BilateralFilterRGBZt7(const Picture& target, const Picture& source, const SensorNoise& noise,
                            const BFData& settings) {
     if (const GainMap* gains = settings.m_pGainMap) {
-        return FilterColorsAsTheyAre(target, source, settings, [&](const Color8& center, int x, int y) {
+        auto varianceAt = [&](const Color8& center, int x, int y) {
             const Float8 undo = UndoGains(*gains, x, y);
             const Color8 variance = noise.Estimate_Noise_Variance(NotBelowBlack(center) * undo);
             return ForChannels([undo](Float8 v) { return v / (undo * undo); }, variance);
-        });
+        };
+        return Filter(target, source, settings, Shrinks::Sideways, varianceAt, AsItIs);
     }
-    if (const PixAdaptLUT* factors = settings.m_pNoiseAdaptLUT) {
-        return FilterColorsAsTheyAre(target, source, settings, [&](const Color8& center, int, int) {
-            const Float8 factor = factors->At((center.r + center.g + center.b) * 0.33f);
-            return ForChannels([factor](Float8 v) { return v / factor; }, noise.Estimate_Noise_Variance(center));
-        });
-    }
-    FilterColorsAsTheyAre(target, source, settings,
-                          [&](const Color8& center, int, int) { return noise.Estimate_Noise_Variance(center); });
+    auto varianceAt = [&](const Color8& center, int, int) { return noise.Estimate_Noise_Variance(center); };
+    FilterByFactors(target, source, settings, Shrinks::Sideways, varianceAt, AsItIs);
 }
 
 void BilateralFilterRGBZt7(const Picture& target, const Picture& source, const ColorNoiseModelOf<double>& noise,
                            const PresentFrames& frames, const BFData& settings) {
-    FilterColorsAsTheyAre(target, source, settings, [&](const Color8& center, int, int) {
+    auto varianceAt = [&](const Color8& center, int, int) {
         return CalculateNoiseVar(NotBelowBlack(center), noise, frames);
-    });
+    };
+    Filter(target, source, settings, Shrinks::Sideways, varianceAt, AsItIs);
 }
 
 PixAdaptLUT MakeComposedNoiseAdaptLUT() {
@@ -153,5 +159,6 @@ void BilateralFilterRGBZt7Preview(const Picture& target, const Picture& source, 
             frames ? CalculateNoiseVar(color, noise.model, *frames) : noise.Estimate_Noise_Variance(color * undo);
         return ForChannels([undo](Float8 v) { return v / (undo * undo); }, variance);
     };
-    Filter(target, source, settings, Shrinks::SidewaysAndUp, varianceAt, [](const Color8& mean) { return mean; });
+    if (gains || frames) return Filter(target, source, settings, Shrinks::SidewaysAndUp, varianceAt, AsItIs);
+    FilterByFactors(target, source, settings, Shrinks::SidewaysAndUp, varianceAt, AsItIs);
 }

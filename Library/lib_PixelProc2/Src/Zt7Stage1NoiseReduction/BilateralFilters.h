@@ -21,11 +21,11 @@ struct BFData {
     float m_fNoiseScaling = 1;     // the larger, the less is smoothed
     float m_fWeightThreshold = 0;
     const std::atomic<bool>* m_pCancel = nullptr;  // once set, the remaining rows stay as they are
+    // Factors for m_fNoiseScaling by the mean of the channels. Where it is 0 the whole window is averaged.
+    const PixAdaptLUT* m_pNoiseAdaptLUT = nullptr;
 
     // These are for BilateralFilterRGBZt7.
     bool m_bSkipColumns = false;  // leaves out every second column of a window
-    // Factors for m_fNoiseScaling by the mean of the channels. Where it is 0 the whole window is averaged.
-    const PixAdaptLUT* m_pNoiseAdaptLUT = nullptr;
     // What the pixels were multiplied by since the noise model held. Then the factors above don't count.
     const FPixmapTemplate<FPixelClassFlt32Mono>* m_pGainMap = nullptr;
 };
@@ -56,8 +56,8 @@ void BilateralFilterRGBZt7(const FPixmapTemplate<FPixelClassFlt32RGB>& target,
 PixAdaptLUT MakeComposedNoiseAdaptLUT();
 
 // For previews by other callers; no stage needs it. `gains` (may be null) are what the pixels of the picture were
-// multiplied by since the noise model held; `frames` (may be null) are those of a composition. Where windows shrink,
-// they do so above a pixel and to its sides.
+// multiplied by since the noise model held; `frames` (may be null) are those of a composition. With either the factors
+// of the settings don't count. Where windows shrink, they do so above a pixel and to its sides.
 void BilateralFilterRGBZt7Preview(const FPixmapTemplate<FPixelClassFlt32RGB>& target,
                                   const FPixmapTemplate<FPixelClassFlt32RGB>& source, const SensorNoise& noise,
                                   const FPixmapTemplate<FPixelClassFlt32Mono>* gains, const PresentFrames* frames,

@@ -97,10 +97,13 @@ TEST(BilateralFilter, KnowsGainsThatWereApplied) {
     }
 }
 
-TEST(BilateralFilter, SkipsColumnsAndSmoothsByBrightness) {
+TEST(BilateralFilter, AllSmoothByBrightnessAndOneSkipsColumns) {
     constexpr int32_t kLevels[] = {0, 512, 2048};
     constexpr double kFactors[] = {1, 0.5, 0};
     const PixAdaptLUT factors(kFactors, kLevels, 3, 2048);
+    auto varianceAt = [&](const FColorFloat32& color, int, int) {
+        return First(kNoise.Estimate_Noise_Variance(AllColor8(color))) / FColorFloat32(factors.At(color));
+    };
     for (const Case& c : kCases) {
         SCOPED_TRACE(c.settings.m_iWindow);
         const ColorPicture source = Scene(c.cols, c.rows);
@@ -109,10 +112,15 @@ TEST(BilateralFilter, SkipsColumnsAndSmoothsByBrightness) {
         settings.m_pNoiseAdaptLUT = &factors;
         ColorPicture result(c.cols, c.rows);
         BilateralFilterRGBZt7(result, source, kNoise, settings);
-        EXPECT_TRUE(Same(result, Plain(source, settings, false, false, [&](const FColorFloat32& color, int, int) {
-                             return First(kNoise.Estimate_Noise_Variance(AllColor8(color))) /
-                                    FColorFloat32(factors.At(color));
-                         })));
+        EXPECT_TRUE(Same(result, Plain(source, settings, false, false, varianceAt)));
+
+        BFData allColumns = settings;
+        allColumns.m_bSkipColumns = false;
+        BilateralFilterRGBZt7Preview(result, source, kNoise, nullptr, nullptr, settings);
+        EXPECT_TRUE(Same(result, Plain(source, allColumns, true, false, varianceAt)));
+        BilateralFilterRGBZt7UVPrefilter(result, source, Picture<FPixelClass8Mono>(c.cols, c.rows), kNoise, {1, 1, 1},
+                                         settings);
+        EXPECT_TRUE(Same(result, Plain(source, allColumns, true, true, varianceAt)));
     }
 }
 
