@@ -48,14 +48,14 @@ struct EightColors {
 };
 
 // Levels stop at the limit, white balance is applied, and the clip map written. A pixel of which `greyFrom` channels
-// clip becomes grey.
+// clip becomes grey. A level that is no number becomes 0.
 void LimitAndBalance(Image& image, const Levels& levels, const FColorFloat32& gain, int greyFrom, ClipMap& clipMap) {
     const FColorFloat32 limit = levels.limit, clip = limit * gain;
     const float nearGreenClip = levels.nearGreenLimit * gain.g, grey = Median3(clip.r, clip.g, clip.b);
+    auto limited = [](float level, float most) { return std::isnan(level) ? 0 : std::min(most, level); };
     auto one = [&](FPixelClassFlt32RGB& pixel) {
         const bool greenClips = pixel.g >= nearGreenClip;
-        pixel =
-            FColorFloat32(std::min(limit.r, pixel.r), std::min(limit.g, pixel.g), std::min(limit.b, pixel.b)) * gain;
+        pixel = FColorFloat32(limited(pixel.r, limit.r), limited(pixel.g, limit.g), limited(pixel.b, limit.b)) * gain;
         const int clipped = (pixel.r >= clip.r) + (pixel.g >= clip.g) + (pixel.b >= clip.b);
         const bool isGrey = clipped >= greyFrom;
         if (isGrey) pixel = grey;

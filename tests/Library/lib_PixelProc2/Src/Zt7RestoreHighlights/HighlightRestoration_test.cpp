@@ -237,6 +237,15 @@ TEST_F(HighlightRestoration, ADigitalGainLeavesRoomAboveTheLimit) {
     EXPECT_EQ(*dre.PixelAt(9, 9), 0);
 }
 
+TEST_F(HighlightRestoration, AChannelThatIsNoNumberBecomesBlack) {
+    auto image = Paint<FPixelClassFlt32RGB>(11, 3, Flat{300});
+    image.PixelAt(4, 1)->g = image.PixelAt(10, 1)->b = NAN;
+    ByteMap saturation(11, 3);
+    Run(image, Capture({1, 1, 10, 2}), kPellionProfile, saturation);
+    EXPECT_EQ(FColorFloat32(*image.PixelAt(4, 1)), FColorFloat32(300, 0, 300));
+    EXPECT_EQ(FColorFloat32(*image.PixelAt(10, 1)), FColorFloat32(300, 300, 0));
+}
+
 TEST_F(HighlightRestoration, UnusableCalibrationDoesNoHarm) {
     stNewhighlightData capture = Capture({-5, -5, 900, 900});
     capture.colorMatrix = {};  // cannot be inverted
