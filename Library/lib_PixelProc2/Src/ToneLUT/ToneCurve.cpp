@@ -200,12 +200,13 @@ void FPixelProc2::GenerateFinalToneCurve(const ToneSliders& sliders, const FColo
     for (int c = 0; c < 3; ++c) {
         int16_t* entries = table.GetChannel(c);
         double from = 0, to = 0;
-        auto sample = [&](uint32_t i) { return Limit(tone(input[i] * scales[c]) * 4096, 0.0, 16384.0); };
+        auto sample = [&](uint32_t i) { return tone(input[i] * scales[c]) * 4096; };
+        auto entry = [](double value) { return static_cast<int16_t>(CutHalfUp(Limit(value, 0.0, 16384.0))); };
         for (uint32_t i = 0; i < kLast; ++i) {
             if (i % kStep == 0) from = i ? to : sample(0), to = sample(i + kStep);
-            entries[i] = static_cast<int16_t>(CutHalfUp(from + (to - from) * (i % kStep) / kStep));
+            entries[i] = entry(from + (to - from) * (i % kStep) / kStep);
         }
-        std::fill(entries + kLast, entries + kNegative, static_cast<int16_t>(CutHalfUp(to)));
+        std::fill(entries + kLast, entries + kNegative, entry(to));
         std::fill(entries + kNegative, entries + table.GetSize(), int16_t{0});
     }
 }

@@ -120,6 +120,18 @@ TEST(ToneCurve, TheFinalCurveTurnsAroundAMidGrey) {
     EXPECT_LT(red[kSize + kGrey], 737);
 }
 
+TEST(ToneCurve, TheFinalCurveRisesUnbentToItsTop) {
+    constexpr size_t kSize = 65536;
+    constexpr double kStraight = (1 - 0.64375) / 1.29125 * 4 - 2;  // with this contrast the curve changes nothing
+    std::vector<int16_t> input(kSize, 32767), entries(3 * kSize);
+    input[0] = 0;
+    GenerateFinalToneCurve({0, 0, kStraight, 0}, FColorFloat(1), {input.data(), kSize},
+                           {&entries[0], &entries[kSize], &entries[2 * kSize], kSize}, FinalToneLook::Plain);
+    EXPECT_EQ(entries[8], 8192);  // a quarter of the way to 32767
+    EXPECT_EQ(entries[16], 16384);
+    EXPECT_EQ(entries[24], 16384);
+}
+
 TEST(ToneCurve, AShortTableIsRefused) {
     std::vector<uint16_t> entries(16384);
     const ToneLUT table(entries.data(), entries.data(), entries.data(), 16384);
