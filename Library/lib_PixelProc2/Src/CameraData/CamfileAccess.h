@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <concepts>
 #include <cstdint>
 #include <initializer_list>
 #include <optional>
@@ -76,8 +77,11 @@ inline const uint16_t* GetBadPixelZt7PtrFromCamfile(const char* name, const FCam
 inline const uint16_t* GetBadPixelZt7LumaPtrFromCamfile(const char* name, const FCamdata& data, unsigned int& count) {
     return GetVectorUINT16FromCamfile(name, data, count);
 }
+// An empty table of clusters has a `count` of 0.
 inline const uint16_t* GetBadPixelClusterPtrFromCamfile(const char* name, const FCamdata& data, unsigned int& count) {
-    return ElementsFromCamfile(GetDefectTableFromCamfile(name, data), count);
+    const std::span<const uint16_t> table = GetDefectTableFromCamfile(name, data);
+    if (table.data()) count = static_cast<unsigned int>(table.size());
+    return table.empty() ? nullptr : table.data();
 }
 inline const uint16_t* GetBadPixelClusterZt7PtrFromCamfile(const char* name, const FCamdata& data,
                                                            unsigned int& count) {
@@ -111,8 +115,9 @@ inline int GetInt32FromCamfile(const char* name, const FCamdata& data, int def =
 inline unsigned int GetUint32FromCamfile(const char* name, const FCamdata& data, unsigned int def = 0) {
     return GetValueFromCamfile<uint32_t>(name, data, def);
 }
-inline unsigned int GetUint16FromCamfile(const char* name, const FCamdata& data, unsigned int def = 0) {
-    return GetValueFromCamfile<uint16_t>(name, data, def);
+template <std::integral Default = unsigned int>  // else a plain 0 could also be the pointer below
+unsigned int GetUint16FromCamfile(const char* name, const FCamdata& data, Default def = 0) {
+    return GetValueFromCamfile<uint16_t>(name, data, static_cast<unsigned int>(def));
 }
 unsigned int GetUint16FromCamfile(const char* name, const FCamdata& data, bool* found);  // null: nobody asks
 inline unsigned int GetUint8FromCamfile(const char* name, const FCamdata& data, unsigned int def = 0) {

@@ -42,6 +42,7 @@ TEST_F(CamfileAccess, SingleNumbers) {
     EXPECT_EQ(GetUint16FromCamfile("Int16", Data(), &found), 0u);
     EXPECT_FALSE(found);
     EXPECT_EQ(GetUint16FromCamfile("Uint16", Data(), nullptr), 65534u);
+    EXPECT_EQ(GetUint16FromCamfile("Int16", Data(), 0), 0u);
 
     struct {
         const char* name;
@@ -55,6 +56,7 @@ TEST_F(CamfileAccess, VectorsWithTheirCounts) {
     Put<uint16_t>("Defects", {5}, {1, 2, 3, 4, 5});
     Put<uint16_t>("Clusters", {2, 4}, {1, 2, 3, 4, 5, 6, 7, 8});
     Put<float>("Nothing", {0}, {});
+    Put<uint16_t>("NoClusters", {0}, {});
     Put<uint32_t>("Pixels", {2}, {7, 4000000000u});
     Put<int32_t>("Signed", {3}, {1, 2, -9});
     unsigned int count = 99;
@@ -71,6 +73,14 @@ TEST_F(CamfileAccess, VectorsWithTheirCounts) {
     EXPECT_EQ(GetBadPixelZt6PtrFromCamfile("Defects", Data(), count), nullptr);
     EXPECT_EQ(GetBadPixelClusterPtrFromCamfile("Defects", Data(), count)[4], 5);
     EXPECT_EQ(count, 5u);
+    for (auto lookUp : {GetBadPixelClusterPtrFromCamfile, GetBadPixelClusterZt7PtrFromCamfile,
+                        GetBadPixelClusterLumaZt7PtrFromCamfile}) {
+        count = 5;
+        EXPECT_EQ(lookUp("None", Data(), count), nullptr);
+        EXPECT_EQ(count, 5u);
+        EXPECT_EQ(lookUp("NoClusters", Data(), count), nullptr);
+        EXPECT_EQ(count, 0u);
+    }
     EXPECT_EQ(GetBadPixelPtrFromCamfile("Defects", Data(), count), nullptr);
     EXPECT_EQ(GetBadPixelPtrFromCamfile("Pixels", Data(), count)[1], 4000000000u);
     EXPECT_EQ(count, 2u);
