@@ -7,6 +7,7 @@
 #include <optional>
 
 #include "VRF_ReadLib/cross/CameraCodes.h"
+#include "VRF_ReadLib/cross/Compatible.h"
 #include "VRF_ReadLib/cross/TagValue.h"
 
 using namespace EmTagID;
@@ -167,7 +168,7 @@ void fillAdjustParamFromFileInfo(const ImageFileInfo& whole, uint32_t imageHeade
     if (newer) {
         record.srExposureNet =
             TagRatio<tagSRATIONAL>(file, MakerNote + Tag::ExposureNet).value_or(record.srExposureNet);
-    } else if (!exposureNet.empty()) {
+    } else if (float number; floatParse(exposureNet, number)) {
         record.srExposureNet = Signed(InSteps(exposureNet, 100));
     }
 

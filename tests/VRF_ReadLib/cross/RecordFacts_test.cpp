@@ -45,6 +45,7 @@ TEST(RecordFacts, PropertiesOfOlderFilesAreTexts) {
         {Property + Tag::FlashExposureBias, "99999999999",
          [](auto& record) { return Text(record.srFlashExposureBias); }, "2147483647/10"},
         {Property + Tag::ExposureNet, "1.239", [](auto& record) { return Text(record.srExposureNet); }, "123/100"},
+        {Property + Tag::ExposureNet, "unknown", [](auto& record) { return Text(record.srExposureNet); }, "-1/-1"},
         {Property + Tag::ExposureUsed, "4000", [](auto& record) { return Text(record.srCaptureExposure); }, "4000/1"},
     };
     for (const auto& [tag, text, field, expected] : cases) {
