@@ -6,6 +6,7 @@
 #include <cmath>
 #include <numbers>
 #include <random>
+#include <stdexcept>
 
 #include "Library/lib_PixelProc2/Src/Work/Lanes.h"
 
@@ -114,6 +115,7 @@ SRCNN Train(std::vector<Lesson> lessons) {
         for (int k = 0; k < 25; ++k) all[i / 8].seen[k][i % 8] = lesson.seen[k];
         all[i / 8].wanted[i % 8] = lesson.wanted, all[i / 8].weight[i % 8] = lesson.weight;
     }
+    if (all.size() < kBatch) throw std::runtime_error("the photographs are too small to learn from");
     constexpr int kRounds = 100;
     SRCNN net = Start(random);
     Stepper stepper;

@@ -12,4 +12,5 @@ struct Lesson {
 };
 
 // The network that makes the smallest error. Starts from one that hands luma on, and gives the same in every run.
+// Throws std::runtime_error with a sentence when there are too few lessons to begin.
 SRCNN Train(std::vector<Lesson> lessons);

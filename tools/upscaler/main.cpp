@@ -1,7 +1,6 @@
 // train-upscaler: teaches the upscaler's networks to enlarge photographs, and writes the table that holds them.
 
 #include <algorithm>
-#include <atomic>
 #include <charconv>
 #include <cmath>
 #include <cstdio>
@@ -13,7 +12,7 @@
 #include <span>
 #include <sstream>
 #include <stdexcept>
-#include <thread>
+#include <string_view>
 
 #include "Library/lib_PixelProc2/Src/Work/DoThreadedPix.h"
 #include "tools/upscaler/Photographs.h"
@@ -184,12 +183,13 @@ std::string TextOf(const SRCNN& net, float factor) {
     return text + "},\n";
 }
 
-void Run(const std::string& list, const std::string& folder, int threads) {
+void Run(const std::string& list, const std::string& folder, uint32_t threads) {
     const Photographs photographs = ReadPhotographs(list, folder);
+    if (photographs.learn.empty() || photographs.judge.empty())
+        throw std::runtime_error(list + " must name photographs to learn from, and others to judge by");
     std::string models[kModels] = {TextOf(FirstModel(), 1)};
-    std::atomic<int> next = 1;
-    const auto work = [&] {
-        for (int model = next++; model < kModels; model = next++) {
+    ForRowBands(kModels - 1, threads, [&](int first, int last) {
+        for (int model = first + 1; model <= last + 1; ++model) {
             const float factor = 1 + static_cast<float>(model) / 8;
             SRCNN net = Train(MakeLessons(photographs.learn, factor));
             RoundNumbers(net);
@@ -198,13 +198,17 @@ void Run(const std::string& list, const std::string& folder, int threads) {
                 std::fputs(Judge(net, photographs.judge, factor, reduction).c_str(), stderr);
             }
         }
-    };
-    std::vector<std::jthread> workers;
-    for (int i = 0; i < threads; ++i) workers.emplace_back(work);
-    workers.clear();
+    });
     std::fputs(kTitle, stdout);
     for (const std::string& model : models) std::fputs(model.c_str(), stdout);
     if (std::fflush(stdout)) throw std::runtime_error("the table cannot be written");
+}
+
+uint32_t ReadThreads(std::string_view text) {
+    uint32_t threads = 0;
+    std::from_chars(text.data(), text.data() + text.size(), threads);
+    if (threads == 0) throw std::runtime_error("THREADS must be a number from 1 on");
+    return threads;
 }
 
 }  // namespace
@@ -215,7 +219,7 @@ int main(int count, char** arguments) {
         return 2;
     }
     try {
-        Run(arguments[1], arguments[2], count == 4 ? std::stoi(arguments[3]) : static_cast<int>(NumSysCores()));
+        Run(arguments[1], arguments[2], count == 4 ? ReadThreads(arguments[3]) : NumSysCores());
         return 0;
     } catch (const std::exception& error) {
         std::fprintf(stderr, "train-upscaler: %s\n", error.what());

@@ -6,6 +6,7 @@
 
 #include "tests/kit/Pictures.h"
 #include "tools/upscaler/Photographs.h"
+#include "tools/upscaler/Training.h"
 
 using namespace FPixelProc2;
 
@@ -40,6 +41,8 @@ double ErrorOf(const Luma& luma, const Enlarged& picture) {
     }
     return sum;
 }
+
+TEST(Train, RefusesToLearnFromNothing) { EXPECT_THROW(Train({}), std::runtime_error); }
 
 }  // namespace
 
