@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <new>
+#include <utility>
 
 #include "Library/lib_Util/Src/Rationals.h"
 #include "VRF_ReadLib/cross/CameraCodes.h"
@@ -46,7 +47,8 @@ void SetFillLight(tagAdjustmentParameters& record, const tagDllCapabilityData& c
     (monochrome ? record.srMonoFillLight : record.srColorFillLight) = {static_cast<int32_t>(steps), step.iDenominator};
 }
 
-// Fits the cropped picture into `boxWidth` x `boxHeight`. The engine wants an odd width and an even height.
+// Fits the cropped picture into `boxWidth` x `boxHeight`. The engine wants an odd number of the sensor's columns and an
+// even one of its rows, or shifts the picture.
 void FitPreview(tagAdjustmentParameters& record, const Header& image, bool portrait, int boxWidth, int boxHeight) {
     auto side = [](int wanted, uint32_t whole) {
         return static_cast<float>(std::clamp(wanted > 0 ? wanted : static_cast<int>(whole / 8), 1, 65534));
@@ -55,16 +57,18 @@ void FitPreview(tagAdjustmentParameters& record, const Header& image, bool portr
     const float w = std::max(1.0f, std::trunc(record.usWidth / static_cast<float>(image.width) * pw));
     const float h = std::max(1.0f, std::trunc(record.usHeight / static_cast<float>(image.height) * ph));
     const float ratio = h / w;
-    float width = pw, height = ph;
+    float columns = pw, rows = ph;
     if (portrait) {
-        width = ratio * ph;
+        columns = ph;
+        rows = ratio * ph;
     } else if (ratio > 0.6666667f) {
-        width = ph / ratio;
+        columns = ph / ratio;
     } else {
-        height = ratio * pw;
+        rows = ratio * pw;
     }
-    record.usWidth = static_cast<uint16_t>(std::min(width, 65535.0f)) | 1;
-    record.usHeight = static_cast<uint16_t>((static_cast<uint32_t>(std::min(height, 65533.0f)) + 1) & ~1u);
+    record.usWidth = static_cast<uint16_t>(std::min(columns, 65535.0f)) | 1;
+    record.usHeight = static_cast<uint16_t>(std::min(rows, 65533.0f) + 1) & ~1;
+    if (portrait) std::swap(record.usWidth, record.usHeight);
 }
 
 // Engines never finish with the data of another sensor than their own: the first one's comes with process version 3,

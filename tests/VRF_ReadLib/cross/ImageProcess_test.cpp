@@ -105,8 +105,8 @@ TEST_F(ImageProcessTest, PreviewsFitTheirBox) {
         uint32_t width, height, rotation;
         int boxWidth, boxHeight, expectedWidth, expectedHeight;
     } const cases[] = {
-        {6000, 4000, 0, 0, 0, 751, 500}, {6000, 4000, 0, 300, 300, 301, 300},    {6000, 4000, 90, 600, 400, 267, 400},
-        {7, 7, 270, 0, 0, 1, 2},         {6000, 4000, 0, 1 << 20, 9, 65535, 10},
+        {6000, 4000, 0, 0, 0, 751, 500}, {6000, 4000, 0, 300, 300, 301, 300},    {6000, 4000, 90, 600, 400, 266, 401},
+        {7, 7, 270, 0, 0, 2, 1},         {6000, 4000, 0, 1 << 20, 9, 65535, 10},
     };
     for (const auto& [width, height, rotation, boxWidth, boxHeight, expectedWidth, expectedHeight] : cases) {
         SyntheticCamera camera;
