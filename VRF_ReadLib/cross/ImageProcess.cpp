@@ -15,6 +15,7 @@
 #include "VRF_ReadLib/cross/LensData.h"
 #include "VRF_ReadLib/cross/RecordFacts.h"
 #include "VRF_ReadLib/cross/SetAdjustmentParameters.h"
+#include "interface/HighISO.h"
 
 namespace {
 
@@ -47,8 +48,8 @@ void SetFillLight(tagAdjustmentParameters& record, const tagDllCapabilityData& c
     (monochrome ? record.srMonoFillLight : record.srColorFillLight) = {static_cast<int32_t>(steps), step.iDenominator};
 }
 
-// Fits the cropped picture into `boxWidth` x `boxHeight`. The engine wants an odd number of the sensor's columns and an
-// even one of its rows, or shifts the picture.
+// Fits the cropped picture into `boxWidth` x `boxHeight`, but makes it no larger than it will be when it is finished.
+// The engine wants an odd number of the sensor's columns and an even one of its rows, or shifts the picture.
 void FitPreview(tagAdjustmentParameters& record, const Header& image, bool portrait, int boxWidth, int boxHeight) {
     auto side = [](int wanted, uint32_t whole) {
         return static_cast<float>(std::clamp(wanted > 0 ? wanted : static_cast<int>(whole / 8), 1, 65534));
@@ -66,8 +67,11 @@ void FitPreview(tagAdjustmentParameters& record, const Header& image, bool portr
     } else {
         rows = ratio * pw;
     }
-    record.usWidth = static_cast<uint16_t>(std::min(columns, 65535.0f)) | 1;
-    record.usHeight = static_cast<uint16_t>(std::min(rows, 65533.0f) + 1) & ~1;
+    const int reduction = ReductionAtISO(record.usCameraType, static_cast<float>(record.uiIsoSpeed));
+    const float largest = std::min(record.usWidth / columns, record.usHeight / rows) / static_cast<float>(reduction);
+    const float scale = std::min(largest, 1.0f);
+    record.usWidth = static_cast<uint16_t>(columns * scale) | 1;
+    record.usHeight = static_cast<uint16_t>(std::clamp(rows * scale, 1.0f, 65533.0f) + 1) & ~1;
     if (portrait) std::swap(record.usWidth, record.usHeight);
 }
 

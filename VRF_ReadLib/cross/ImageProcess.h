@@ -44,7 +44,8 @@ public:
     bool isCameraUnknown() const { return m_cameraUnknown; }  // whether a -1 meant that no engine serves the file
 
     // Answers 0; 1 when the progress callback cancelled, -2 without a file, -3 when the engine cannot tell the size of
-    // its output, -4 when it fails. Previews fit into width x height; 0 stands for an eighth of the picture.
+    // its output, -4 when it fails. Previews fit into width x height, where 0 stands for an eighth of the picture, and
+    // are no larger than what is developed at full size.
     int process(int baseSetting, float fillLight, E_DEVELOP_PURPOSE purpose, int width = 0, int height = 0);
     // Why the last develop failed: what the engine answered, or E_ANSWER_NO_MEMORY when there was none for the driver.
     int failure() const { return m_failure; }

@@ -100,19 +100,26 @@ TEST_F(ImageProcessTest, StripsBecomeOnePicture) {
     }
 }
 
-TEST_F(ImageProcessTest, PreviewsFitTheirBox) {
+TEST_F(ImageProcessTest, PreviewsFitTheirBoxAndTheFinishedPicture) {
     struct {
         uint32_t width, height, rotation;
-        int boxWidth, boxHeight, expectedWidth, expectedHeight;
+        int iso, boxWidth, boxHeight, expectedWidth, expectedHeight;
     } const cases[] = {
-        {6000, 4000, 0, 0, 0, 751, 500}, {6000, 4000, 0, 300, 300, 301, 300},    {6000, 4000, 90, 600, 400, 266, 401},
-        {7, 7, 270, 0, 0, 2, 1},         {6000, 4000, 0, 1 << 20, 9, 65535, 10},
+        {6000, 4000, 0, 100, 0, 0, 751, 500},
+        {6000, 4000, 0, 100, 300, 300, 301, 300},
+        {6000, 4000, 90, 100, 600, 400, 266, 401},
+        {7, 7, 270, 100, 0, 0, 2, 1},
+        {6000, 4000, 0, 100, 1 << 20, 9, 6001, 2},
+        {6000, 4000, 0, 1600, 3000, 2000, 2001, 1334},
+        {6000, 4000, 270, 6400, 3000, 2000, 1000, 1501},
+        {6000, 1, 0, 6400, 3000, 2000, 1, 2},
     };
-    for (const auto& [width, height, rotation, boxWidth, boxHeight, expectedWidth, expectedHeight] : cases) {
+    for (const auto& [width, height, rotation, iso, boxWidth, boxHeight, expectedWidth, expectedHeight] : cases) {
         SyntheticCamera camera;
         camera.header.width = width;
         camera.header.height = height;
         camera.header.rotation = rotation;
+        std::ranges::find(camera.captureFacts, 0x8827, &FileTag::id)->values = {iso};
         ASSERT_EQ(Open(camera), 0);
         ASSERT_EQ(driver.process(E_BASE_DEFAULT, 0, E_DEVELOP_PREVIEW, boxWidth, boxHeight), 0);
         const EngineCall call = Calls("requestProcess").at(0);
