@@ -55,8 +55,9 @@ Desk& TheDesk() {
     return desk;
 }
 
-void SliderStepToPreview(benchmark::State& state) {
+void SliderStepToPreview(benchmark::State& state, QSize window) {
     OFillLightDialog dialog(TheDesk().driver);
+    dialog.resize(window);
     PaintCounter counter;
     dialog.previewWnd().installEventFilter(&counter);
     dialog.show();
@@ -68,13 +69,14 @@ void SliderStepToPreview(benchmark::State& state) {
         Desk::Wait(dialog, counter, before);
     }
 }
-BENCHMARK(SliderStepToPreview)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK_CAPTURE(SliderStepToPreview, SmallWindow, QSize())->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK_CAPTURE(SliderStepToPreview, LargeWindow, QSize(1900, 1000))->Unit(benchmark::kMillisecond)->UseRealTime();
 
 void BareDevelopOfAStep(benchmark::State& state) {
     int tenths = 0;
     for (auto _ : state) {
         tenths = tenths == 20 ? -20 : tenths + 1;
-        TheDesk().driver.process(0, static_cast<float>(tenths) / 10, E_DEVELOP_PREVIEW, 615, 410);
+        TheDesk().driver.process(0, static_cast<float>(tenths) / 10, E_DEVELOP_PREVIEW, 2 * 615, 2 * 410);
     }
 }
 BENCHMARK(BareDevelopOfAStep)->Unit(benchmark::kMillisecond)->UseRealTime();

@@ -3,6 +3,7 @@
 #include <QColorSpace>
 
 #include "VRF_ReadLib/cross/CameraCodes.h"
+#include "VRF_ReadLib/cross/ClassImageProcessingConst.h"
 
 namespace {
 
@@ -50,11 +51,22 @@ bool TavUpdateControlBase::IsNextJob() {
     return true;
 }
 
-// Nothing when it fails or is cancelled.
+// Nothing when it fails or is cancelled. A picture developed at the size of the view would have moiré and stair steps
+// that the finished one hasn't: this one has two pixels for each of the view, as long as the finished one has as many.
 QImage TavUpdateControlBase::Develop(const TavDevelopParam& job) try {
-    if (m_driver.process(job.baseSetting, job.fillLight, E_DEVELOP_PREVIEW, job.width, job.height) != 0) return {};
-    const std::span<const uint8_t> bitmap = m_driver.getPreview();
-    QImage image = QImage::fromData(bitmap.data(), static_cast<int>(bitmap.size()), "BMP");
+    if (m_driver.process(job.baseSetting, job.fillLight, E_DEVELOP_PREVIEW, 2 * job.width, 2 * job.height) != 0) {
+        return {};
+    }
+    const uint8_t* pixels = m_driver.getPreview().data() + ClassImageProcessingConst::BitmapHeaderSize;
+    const auto width = static_cast<int>(m_driver.developedWidth), height = static_cast<int>(m_driver.developedHeight);
+    const int rowBytes = 3 * width + static_cast<int>(m_driver.rowPadding);
+    m_developed = QImage(pixels, width, height, rowBytes, QImage::Format_BGR888).convertToFormat(QImage::Format_RGB32);
+
+    QImage image = m_developed;
+    const QSize shown = QSizeF(image.size()).scaled(job.width, job.height, Qt::KeepAspectRatio).toSize();
+    if (!shown.isEmpty() && shown.width() < width) {
+        image = image.scaled(shown, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);  // to means of what was there
+    }
     if (getColorSpaceFromTag(m_driver.file()) == 2) {
         image.setColorSpace(QColorSpace::AdobeRgb);
         image.convertToColorSpace(QColorSpace::SRgb);

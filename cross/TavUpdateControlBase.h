@@ -10,7 +10,7 @@
 struct TavDevelopParam {
     int baseSetting = 0;
     float fillLight = 0;
-    int width = 0, height = 0;  // pixels that it must fit into
+    int width = 0, height = 0;  // pixels of the view that it must fit into
 
     bool operator==(const TavDevelopParam&) const = default;
 };
@@ -38,6 +38,7 @@ private:
     QImage Develop(const TavDevelopParam& job);
 
     ImageProcess& m_driver;
+    QImage m_developed;         // the worker's; kept, so that the next one needs no new memory
     mutable std::mutex m_lock;  // guards all below
     std::optional<TavDevelopParam> m_pending, m_current;
     std::optional<TavDevelopParam> m_newest;  // of all requests

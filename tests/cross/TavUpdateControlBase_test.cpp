@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <QTest>
+#include <algorithm>
 #include <semaphore>
 
 #include "tests/kit/ScriptedPlugin.h"
@@ -111,6 +112,41 @@ TEST_F(PreviewTest, CanEndInTheMiddleOfADevelop) {
     EXPECT_EQ(driver.progress, &ImageProcess::progressBarCallBackPreliminary);
     slow = false;
     EXPECT_EQ(driver.process(E_BASE_DEFAULT, 0, E_DEVELOP_16BIT), 0);
+}
+
+// With an engine that works on pixels.
+TEST(Preview, LooksLikeTheFinishedPicture) {
+    const TempFolder folder;
+    ImageProcess driver;
+    ASSERT_EQ(driver.initDll(folder.Path("Temp"), PRODUCT_DIR), 0);
+    const struct {
+        int iso;
+        uint32_t rotation;
+        double difference;  // of 255; twice as much when the preview is developed at its own size
+    } cases[] = {{100, 0, 6}, {100, 90, 7}, {1600, 0, 3}, {1600, 270, 3.5}};
+    for (const auto& [iso, rotation, difference] : cases) {
+        SyntheticCamera camera;
+        camera.header.rotation = rotation;
+        camera.captureISO = camera.sensorISO = static_cast<float>(iso);
+        std::ranges::find(camera.captureFacts, 0x8827, &FileTag::id)->values = {iso};
+        ASSERT_EQ(driver.setFile(TakePicture(folder, "a.vrf", camera, LakeScene())), 0);
+        ASSERT_EQ(driver.process(E_BASE_DEFAULT, 0, E_DEVELOP_BITMAP), 0);
+        const auto bitmap = driver.getBitmap();
+        const QImage finished = QImage::fromData(bitmap.data(), static_cast<int>(bitmap.size()), "BMP");
+
+        Control control(driver);
+        control.UpdateDevelopParam({E_BASE_DEFAULT, 0, 150, 100});
+        ASSERT_TRUE(QTest::qWaitFor([&] { return control.shown > 0; }, 20000));
+        const QImage preview = control.GetResultBitmap();
+        EXPECT_EQ(preview.height(), 100);
+        const QImage wanted = finished.scaled(preview.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+        double sum = 0;
+        for (int i = 0; i < preview.width() * preview.height(); ++i) {
+            const QPoint at(i % preview.width(), i / preview.width());
+            sum += std::abs(qGreen(preview.pixel(at)) - qGreen(wanted.pixel(at)));
+        }
+        EXPECT_LT(sum / preview.width() / preview.height(), difference) << "ISO " << iso << ", turned by " << rotation;
+    }
 }
 
 }  // namespace

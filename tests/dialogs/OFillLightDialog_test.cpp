@@ -281,7 +281,7 @@ TEST(DevelopDialog, ShowsWhatTheLastStepOfADragDevelops) {
     Look::Apply(window);
     OPreviewWnd expected(&window);
     expected.resize(615, 410);
-    ASSERT_EQ(driver.process(E_BASE_DEFAULT, fillLight, E_DEVELOP_PREVIEW, 615, 410), 0);
+    ASSERT_EQ(driver.process(E_BASE_DEFAULT, fillLight, E_DEVELOP_PREVIEW, 2 * 615, 2 * 410), 0);
     const auto bitmap = driver.getPreview();
     expected.Show(QImage::fromData(bitmap.data(), static_cast<int>(bitmap.size()), "BMP"));
     const QImage picture = expected.grab().toImage();

@@ -24,8 +24,8 @@ struct ScriptedPlugin {
 
 // Takes a small picture and answers the path of its file.
 inline std::string TakePicture(const TempFolder& folder, const std::string& name,
-                               const SyntheticCamera& camera = SyntheticCamera()) {
-    const std::vector<uint8_t> file = camera.Write(camera.Expose(PatchesScene()));
+                               const SyntheticCamera& camera = SyntheticCamera(), const Scene& scene = PatchesScene()) {
+    const std::vector<uint8_t> file = camera.Write(camera.Expose(scene));
     std::ofstream(folder.Path(name), std::ios::binary)
         .write(reinterpret_cast<const char*>(file.data()), static_cast<std::streamsize>(file.size()));
     return folder.Path(name);
