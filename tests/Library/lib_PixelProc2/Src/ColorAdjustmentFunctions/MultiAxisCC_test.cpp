@@ -70,23 +70,27 @@ TEST(MultiAxisCC, LargePicturesAndTheBuiltInTable) {
     }
 }
 
-// One after the other, the sectors make up the whole correction.
+// One after the other, the sectors add the whole correction to what is there.
 TEST(MultiAxisCC, OneSectorAtATime) {
     Calibration camera;
     const auto matrices = MultiAxisMatrices("Vivid", camera);
     auto show = [noise = Noise(10, 16000)](int x, int, int) mutable { return x % 9 ? noise() : 100.75; };
     const auto source = Paint<FPixelClassFlt32RGB>(40, 30, show), whole = Paint<FPixelClassFlt32RGB>(40, 30, show);
     MultiAxisCC(whole, "Vivid", camera);
-    const Picture<FPixelClassFlt32RGB> target(40, 30);
+    const auto target = Paint<FPixelClassFlt32RGB>(40, 30, Flat{500});
     int touched = 0;
     for (int sector = 0; sector < 20; ++sector) {
         ApplyMatrx(source, target, matrices[static_cast<size_t>(sector)], sector);
-        const auto count = std::count_if(target.begin(), target.end(), [](const auto& p) { return p.r != 0; });
+        const auto count = std::count_if(target.begin(), target.end(), [](const auto& p) { return p.r != 500; });
         EXPECT_GT(count, touched);
         touched = static_cast<int>(count);
     }
-    for (size_t i = 0; i < whole.Count(); ++i) ExpectNear(target.begin()[i], whole.begin()[i], std::to_string(i));
-    EXPECT_EQ(target.begin()->g, 100);
+    for (size_t i = 0; i < whole.Count(); ++i) {
+        FPixelClassFlt32RGB expected = whole.begin()[i];
+        if (i % 40 % 9) expected = FColorFloat32(expected) + FColorFloat32(500);
+        ExpectNear(target.begin()[i], expected, std::to_string(i));
+    }
+    EXPECT_EQ(target.begin()->g, 100);  // a grey, which goes over as it is
 }
 
 TEST(MultiAxisCC, GreysAreCutToWholeNumbersAndBrokenPixelsStay) {
