@@ -79,8 +79,9 @@ TEST(AutoAdjustValues, ExposureFromWhatTheCameraMetered) {
                        {7, 3, {}, 3},  // one more than it may
                        {7, 0, {0.5f, 0.5f, 0.2f, 0.1f}, 2},
                        {7, 0, {1, 1, 0.2f, 0.2f}, 0},
-                       {7, 0, {0.5f, 0.5f, 0.2f}, 1},  // of the point, the reading alone
-                       {9, 0, {-1, -1, 0.09f}, 1},     // a flash
+                       {7, 0, {1.01f, 0.5f, 0.2f, 0.1f}, 2},  // outside the frame
+                       {7, 0, {0.5f, 0.5f, 0.2f}, 1},         // of the point, the reading alone
+                       {9, 0, {-1, -1, 0.09f}, 1},            // a flash
                        {9, 0, {-1, -1, 0}, 0}};
     for (const auto& c : cases) {
         params.m_dCaptureEV = c.capture, params.m_dExpEstimate = c.compensation;

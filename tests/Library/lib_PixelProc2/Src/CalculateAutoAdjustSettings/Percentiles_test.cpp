@@ -17,10 +17,12 @@ TEST(Percentiles, TellBrightnessesByTheirShare) {
     EXPECT_EQ(CalcHist(bright, {0, 0, 3, 3}, shares), (Values{32767, 32767, 32767}));
     EXPECT_EQ(CalcHist(ramp, {7, 3, 5, 1}, shares), (Values{0, 0, 0}));
 
-    // Blue is 200 brighter than red. Without a margin of 1, columns 0 and 9 would count.
-    const auto blue = Paint<FPixelClass48SRGB>(10, 4, Ramp(-100, 100, 0, 100));
+    // Each column has another brightest channel, 300 above the darkest and 150 above the third. Without a margin of 1,
+    // the outermost rows and columns would count.
+    const auto colorful = Paint<FPixelClass48SRGB>(
+        10, 4, [](int x, int y, int c) { return -1100 + 100 * x + 1000 * y + 150 * ((x + c) % 3); });
     BrightestChannels brightest;
-    EXPECT_EQ(CalcHist(blue, {0, 0, 10, 4}, shares, 1, &brightest), (Values{200, 400, 800}));
-    EXPECT_EQ(brightest.m_aPercentiles, (Values{300, 500, 900}));
-    EXPECT_EQ(brightest.m_Most, FColorInt(700, 800, 900));
+    EXPECT_EQ(CalcHist(colorful, {0, 0, 10, 4}, shares, 1, &brightest), (Values{450, 850, 1850}));
+    EXPECT_EQ(brightest.m_aPercentiles, (Values{600, 1000, 2000}));
+    EXPECT_EQ(brightest.m_Most, FColorInt(2000, 1900, 1850));
 }
