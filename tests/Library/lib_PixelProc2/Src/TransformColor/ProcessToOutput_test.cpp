@@ -54,19 +54,21 @@ void CompareWithPlainTransform(const OutputSettings& settings, const ComposedLev
         ASSERT_NEAR(bars[i], std::min(std::ceil(double(plain.sums[i]) * 128 / double(full)), 128.0), tolerance) << i;
 }
 
-// A picture of floats, whose green and blue tone curves go beyond the white of the red one.
+// A picture of floats. Its tone curves rise up to the last sample, and those of green and blue go beyond the white of
+// the red one; so do strong colours behind the matrix.
 template <class Pixel>
 void CompareFloatsWithPlainTransform(bool withRetinex) {
     constexpr int kWhite = Pixel::Type() == FPixmap::RGB48 ? 65535 : 255, kCols = 613, kRows = 9;
     const auto image = Paint<FPixelClassFlt32RGB>(kCols, kRows, Noise(-2000, 70000));
     const auto retinex = Paint<FPixelClass16SMono>(kCols, kRows, Noise(-9000, 9000));
     Tables tables(true, kWhite);
-    for (size_t i = 0; i < 65536; ++i) tables.tone[i] = static_cast<uint16_t>(tables.tone[i] * 4 / 5);
+    for (size_t i = 0; i < tables.tone.size(); ++i)
+        tables.tone[i] = static_cast<uint16_t>(tables.editor[i] * (i < 65536 ? 3 : 4) / 5);
     std::vector<uint16_t> ungamma(65536);
-    for (size_t i = 0; i < 65536; ++i) ungamma[i] = static_cast<uint16_t>(i * i / 65536);
+    for (size_t i = 0; i < 65536; ++i) ungamma[i] = static_cast<uint16_t>(i * (i + 65536) / 131072);
     const OutputTables views = {tables.tone.data(), tables.editor.data(), tables.retinex.data(), tables.gamma.data(),
                                 ungamma.data()};
-    const OutputMatrices matrices = GetOutputMatrices(0.6, 2, 3, false);
+    const OutputMatrices matrices = GetOutputMatrices(2, 2, 3, false);
     Picture<Pixel> output(kCols, kRows);
     ProcessToOutput(image, withRetinex ? &retinex : nullptr, views, matrices, FColorFloat(1.3, 1, 0.7), output);
 
