@@ -157,11 +157,32 @@ TEST(Stage1, AveragesBrightPlacesOfCompositionsThatPassForOneFrame) {
     }
 }
 
-TEST(Stage1, ExpectsLessNoiseOfBinnedPixels) {
-    for (uint32_t reduction : {0, 2}) {
-        Request request(One, false);
+TEST(Stage1, ExpectsLessNoiseOfBinnedPixelsAndMoreOfCompositions) {
+    const struct {
+        Frames frames;
+        uint32_t reduction;
+        float height;
+        double left;
+    } cases[] = {{One, 0, 30, 0}, {One, 2, 30, 1}, {One, 0, 90, 1}, {OneLikeSeveral, 0, 90, 0}};
+    for (const auto& [frames, reduction, height, left] : cases) {
+        Request request(frames, false);
         request.m_Job.m_Geometry.m_uiISOReduction = reduction;
-        EXPECT_NEAR(SpotLeft(request, 3000, 30), reduction > 1 ? 1 : 0, 0.1);
+        EXPECT_NEAR(SpotLeft(request, 3000, height), left, 0.1) << frames << ' ' << height;
+    }
+}
+
+// These stand out by more than the noise of an exposure, and by less than that of a composition.
+TEST(Stage1, BlackAndWhiteLosesBlueSpecksThatAreNoNoise) {
+    for (Frames frames : {One, OneLikeSeveral, Several}) {
+        Request request(frames, true);
+        std::vector<unsigned char> scratch(25 * 40 * 40 + 1000);
+        request.m_Params.m_Scratch = MEM_INFO(scratch.data(), scratch.size());
+        request.m_Job.m_Capture.m_NoiseParams.m_fNoiseScaling = 1e4f;  // averages nothing
+        const auto picture = Paint<Rgb>(40, 40, Flat{8000});
+        picture.PixelAt(20, 20)->b = frames == Several ? 8150 : 8075;
+        ColorPicture out(40, 40);
+        request.ReduceNoise(out, picture);
+        EXPECT_EQ(out.PixelAt(20, 20)->b > 8020, frames != One) << frames;
     }
 }
 

@@ -91,3 +91,32 @@ TEST(LumaResidual, IsAppliedStrongerWhereItBrightens) {
         EXPECT_EQ(FColorInt(output[4]), FColorInt(c.after)) << c.ratio << ", " << c.strength;
     }
 }
+
+TEST(LumaResidual, IsStrongerWhereThereIsLessNoise) {
+    enum Frames { One, Several, OneLikeSeveral };
+    const struct {
+        Frames frames;
+        uint32_t reduction;
+        bool monochrome;
+        const char* mode;
+        float gain, slider, strength;
+    } cases[] = {{One, 1, false, "Standard", 1, 1, 1.4f},           {One, 1, false, "Portrait", 1, 1, 1.350823f},
+                 {One, 1, false, "Standard", 8, 1.5f, 1.180894f},   {One, 1, true, "Standard", 8, 1.5f, 1.20625f},
+                 {One, 1, false, "Standard", 8, 1.25f, 1.171875f},  {One, 1, false, "Standard", 20, 1, 1},
+                 {One, 1, true, "Standard", 20, 1, 1.1f},           {One, 2, false, "Standard", 8, 1.5f, 1.78f},
+                 {One, 2, false, "Standard", 50, 1, 1.2f},          {One, 2, false, "Portrait", 1, 1, 1.350823f},
+                 {Several, 1, false, "Standard", 1, 1, 1.8f},       {Several, 1, false, "Portrait", 1, 1, 1.4f},
+                 {OneLikeSeveral, 1, false, "Standard", 1, 1, 1.8f}};
+    for (const auto& c : cases) {
+        DevelopJob job;
+        job.m_Settings.m_bComposed = c.frames == Several;
+        job.m_bComposedNoise = c.frames == OneLikeSeveral;
+        job.m_Geometry.m_uiISOReduction = c.reduction;
+        job.m_Settings.m_bBnW = c.monochrome;
+        job.m_Settings.m_usColorModeName = c.mode;
+        job.m_Capture.m_fISOGain = c.gain;
+        Zt7Stage2BProcParams params;
+        params.m_fResidualSlider = c.slider;
+        EXPECT_NEAR(GetResidualStrength(job, params), c.strength, 1e-5) << (&c - cases);
+    }
+}

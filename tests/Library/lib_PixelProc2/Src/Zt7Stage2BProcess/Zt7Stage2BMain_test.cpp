@@ -138,8 +138,13 @@ TEST_F(Stage2B, CompositionsAreBrightenedInTheDark) {
     job.m_Settings.m_bComposed = true;
     Paint(colors.begin(), kHalfCols, kHalfRows, Flat{900});
     std::ranges::fill(blue, FPixelClassFlt32Mono{900});
+    *blue.PixelAt(40, 20) = {924};  // noise of a composition, not of an exposure
+    for (int i = 0; i < 4; ++i) *blue.PixelAt(40 + i % 2, 50 + i / 2) = {1100};
+    params.m_fLumaNRstrength = 0.5f;
     Run();
     EXPECT_EQ(FColorInt(*output.PixelAt(20, 20)), FColorInt(3448));  // 9000 x 0.1 ^ (1 / 2.4)
+    EXPECT_GT(output.PixelAt(40, 20)->b, 3460);
+    EXPECT_NEAR(output.PixelAt(40, 50)->b, 3603, 10);  // half of the spot is left
 
     Picture<FPixelClass48RGB> quick(kHalfCols, kHalfRows);
     Zt7Stage2BMainQuickDis(quick, colors, job);
@@ -156,4 +161,17 @@ TEST_F(Stage2B, ASingleExposureCanHaveTheNoiseOfAComposition) {
     Run();
     EXPECT_GT(output.PixelAt(20, 20)->b, 905);
     EXPECT_EQ(FColorInt(*output.PixelAt(40, 40)), FColorInt(900));
+
+    // In a small file, too: spots that would stand out of an exposure are averaged, stronger ones stay.
+    job.m_Settings.m_eImageSize = IMAGE_SIZE_LOW;
+    job.m_Geometry.m_uiISOReduction = 2;
+    params.m_fLumaNRstrength = 1;
+    const auto same = Paint<FPixelClassFlt32RGB>(kCols, kRows, Flat{900});
+    for (int i = 0; i < 4; ++i) {
+        *blue.PixelAt(20 + i % 2, 50 + i / 2) = {980};
+        *blue.PixelAt(50 + i % 2, 50 + i / 2) = {1100};
+    }
+    Zt7Stage2BMain({output, sharpL, same, same, same, blue}, job, params);
+    EXPECT_NEAR(output.PixelAt(20, 50)->b, 900, 4);
+    EXPECT_NEAR(output.PixelAt(50, 50)->b, 1100, 2);
 }
