@@ -31,8 +31,11 @@ TEST(BlueDespeckle, EqualsThePlainLoopInsideAnArea) {
 
 // A speck in a flat plane of 1000, where the noise is about 21.
 TEST(BlueDespeckle, PullsSpecksOfTheWholePlaneByTheirNoise) {
-    const auto halves = Paint<FPixelClassFlt32Mono>(12, 7, Flat{0.5}),
-               ones = Paint<FPixelClassFlt32Mono>(12, 7, Flat{1});
+    auto gainsOf = [](double specks, double others) {
+        return Paint<FPixelClassFlt32Mono>(
+            12, 7, [=](int x, int y, int) { return (x == 1 && y == 1) || (x == 10 && y == 5) ? specks : others; });
+    };
+    const auto halves = gainsOf(0.5, 1), ones = gainsOf(1, 0.5);
     const double ratios[15] = {1, 1, 2};
     const float none[15] = {FLT_MAX, FLT_MAX, FLT_MAX, FLT_MAX, FLT_MAX, FLT_MAX, FLT_MAX, FLT_MAX,
                             FLT_MAX, FLT_MAX, FLT_MAX, FLT_MAX, FLT_MAX, FLT_MAX, FLT_MAX};

@@ -79,9 +79,11 @@ TEST(BilateralFilter, AfterThePrefilterMixesTheNoiseOfMarkedPixelsAndUndoesTheGa
 TEST(BilateralFilter, KnowsGainsThatWereApplied) {
     for (const Case& c : kCases) {
         const ColorPicture source = Scene(c.cols, c.rows);
-        const auto gains = Paint<FPixelClassFlt32Mono>(c.cols, c.rows, Noise(0.5, 2));
+        // Some pixels have no gain that can be undone.
+        const auto gains = Paint<FPixelClassFlt32Mono>(
+            c.cols, c.rows, [noise = Noise(0.5, 2)](int x, int, int) mutable { return x % 5 < 2 ? -x % 5 : noise(); });
         auto varianceAt = [&](const FColorFloat32& color, int x, int y) {
-            const float undo = 1 / *gains.PixelAt(x, y), square = undo * undo;
+            const float gain = *gains.PixelAt(x, y), undo = gain > 0 ? 1 / gain : 1, square = undo * undo;
             auto raw = [undo](float v) { return std::max(v, 0.f) * undo; };
             return First(kNoise.Estimate_Noise_Variance(AllColor8({raw(color.r), raw(color.g), raw(color.b)}))) /
                    FColorFloat32(square);

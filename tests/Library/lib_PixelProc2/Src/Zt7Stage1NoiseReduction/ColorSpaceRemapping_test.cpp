@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "tests/Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/Colors.h"
+#include "tests/kit/FrameSeries.h"
 
 // A colour in which a relation of green to red and one of red to green both hold.
 static FColorFloat32 Fitting(float blue) {
@@ -51,15 +52,24 @@ TEST(ColorSpaceRemapping, PullsNoiseTowardsTheRelationsOfTheLayers) {
 
 TEST(ColorSpaceRemapping, KnowsGainsThatWereTakenOut) {
     const ColorPicture picture = Paint<Rgb>(21, 13, Noise(50, 4000));
-    const auto quarter = ByPixel(21, 13, [&](int x, int y) {
+    const auto gains =
+        Paint<FPixelClassFlt32Mono>(21, 13, [](int x, int y, int) { return (x < 10 ? 4 : 1) * (y < 6 ? 2 : 1); });
+    const auto divided = ByPixel(21, 13, [&](int x, int y) {
         const Rgb p = *picture.PixelAt(x, y);
-        return Rgb{{p.r / 4, p.g / 4, p.b / 4}};
+        const float gain = *gains.PixelAt(x, y);
+        return Rgb{{p.r / gain, p.g / gain, p.b / gain}};
     });
-    const auto gains = Paint<FPixelClassFlt32Mono>(21, 13, Flat{4});
+    const FrameSeries series;  // the gains count, not the frames
+    const PresentFrames frames = CalculateVarCurrent(series.Get());
     ColorPicture expected(21, 13), result(21, 13);
     CSR(expected, picture, {1.5, 1, 1.25}, FPixelProc2::kChromaNoise, nullptr);
-    CSR(result, quarter, {1.5, 1, 1.25}, FPixelProc2::kChromaNoise, nullptr, &gains);
-    for (Rgb& pixel : result) pixel.r *= 4, pixel.g *= 4, pixel.b *= 4;
-    EXPECT_TRUE(Same(result, expected));
+    CSR(result, divided, {1.5, 1, 1.25}, FPixelProc2::kChromaNoise, &frames, &gains);
+    const auto multiplied = ByPixel(21, 13, [&](int x, int y) {
+        const bool severalGains = std::abs(x - 9.5) < 2 || std::abs(y - 5.5) < 2;  // in the window around the pixel
+        const Rgb p = *result.PixelAt(x, y);
+        const float gain = *gains.PixelAt(x, y);
+        return severalGains ? *expected.PixelAt(x, y) : Rgb{{p.r * gain, p.g * gain, p.b * gain}};
+    });
+    EXPECT_TRUE(Same(multiplied, expected));
     EXPECT_FALSE(Same(result, picture));
 }

@@ -71,12 +71,21 @@ TEST(BlueDenoising, FiltersAsThePlainLoopsDo) {
 
 TEST(BlueDenoising, KnowsGainsSparseWindowsAndCompositions) {
     const int cols = BlueTile::kCols + 27, rows = BlueTile::kRows + 13;
-    const auto plane = NoisyStep(cols, rows, 900), gains = Paint<FPixelClassFlt32Mono>(cols, rows, Noise(0.5, 2));
+    const auto plane = NoisyStep(cols, rows, 900);
+    *plane.PixelAt(100, 20) = {30000};  // like none of its window
+    // Where no gain can be undone, the filter works as if it were 1.
+    auto withGains = [&](double none, double negative) {
+        return Paint<FPixelClassFlt32Mono>(cols, rows, [=, noise = Noise(0.5, 2)](int, int y, int) mutable {
+            const double gain = noise();
+            return y % 5 == 0 ? none : y % 5 == 1 ? negative : gain;
+        });
+    };
+    const auto gains = withGains(0, -2), usable = withGains(1, 1);
     for (const PlainOptions& options :
-         {PlainOptions{true}, {false, true}, {false, false, &gains}, {true, true, &gains}}) {
+         {PlainOptions{true}, {false, true}, {false, false, &usable}, {true, true, &usable}}) {
         BilateralFilterMonoZt7 filter(kBluePlaneNoise, 0.1f, 11, options.composed);
         filter.m_bSkipColumns = options.skipColumns;
-        filter.m_pGainMap = options.gains;
+        if (options.gains) filter.m_pGainMap = &gains;
         const auto clean = Clean(plane, filter);
         for (int y = 5; y < rows - 4; ++y)
             for (int x : {5, 100, 511, 512, 520, cols - 7})

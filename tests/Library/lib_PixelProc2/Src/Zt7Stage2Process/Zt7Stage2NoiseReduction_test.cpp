@@ -72,19 +72,20 @@ TEST_F(Stage2, WritesNothingWhenCancelledOrShortOfMemory) {
 
 TEST_F(Stage2, BlendsEachPixelOfACompositionByItsDivisor) {
     job.m_Settings.m_bComposed = true;
-    auto run = [&](double left, double right) {
-        const auto divisors =
-            Paint<FPixelClassFlt32Mono>(kCols, kRows, [=](int x, int, int) { return x < 20 ? left : right; });
+    auto run = [&](double some, double others) {
+        const auto divisors = Paint<FPixelClassFlt32Mono>(
+            kCols, kRows, [=](int x, int y, int) { return (x < 20) == (y < 15) ? some : others; });
         params.m_pDivisorMap = &divisors;
         Picture<FPixelClassFlt32RGB> result(kCols, kRows);
         Zt7Stage2NoiseReduction(result, source, job, params);
         return result;
     };
     const auto dark = run(100, 100), bright = run(0.01, 0.01), both = run(100, 0.01);
-    for (int x : {0, 10, 16, 23, 30, kCols - 1}) {
-        EXPECT_EQ(both.PixelAt(x, 9)->g, (x < 20 ? dark : bright).PixelAt(x, 9)->g) << x;
-        EXPECT_NE(dark.PixelAt(x, 9)->g, bright.PixelAt(x, 9)->g) << x;
-    }
+    for (int x : {0, 10, 16, 23, 30, kCols - 1})
+        for (int y : {9, 20}) {
+            EXPECT_EQ(both.PixelAt(x, y)->g, ((x < 20) == (y < 15) ? dark : bright).PixelAt(x, y)->g) << x;
+            EXPECT_NE(dark.PixelAt(x, y)->g, bright.PixelAt(x, y)->g) << x;
+        }
 }
 
 TEST_F(Stage2, CorrectsAberrationOnceColoursAreDone) {
