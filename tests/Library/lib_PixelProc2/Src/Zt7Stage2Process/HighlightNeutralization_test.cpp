@@ -48,6 +48,7 @@ TEST(HighlightNeutralization, TurnsBrightColoursGrey) {
         {"rebuilt", second, 0, 1, 1.5, false, false, true, one, {11000, 12000, 7000}, {10000, 10000, 10000}},
         {"rebuilt, blended", second, 0.5, 1, 1.5, false, false, true, one, {11000, 12000, 7000}, {10500, 11000, 8500}},
         {"clipped", second, 0.5, 1, 1.5, false, false, false, one, {22000, 24000, 14000}, {20000, 20000, 20000}},
+        {"red and green", second, 0, 1, 1.5, false, false, false, {2, 1, 1}, {22000, 21600, 1}, {21867, 21867, 21867}},
         {"yellow at a high gain", second, 0, 8, 1.5, false, false, false, one, {230, 199, 32}, {230, 199, 32}}};
     for (const Case& c : cases) {
         auto map = Paint<FPixelClass8Mono>(3, 2, Flat{c.rebuilt ? 4.0 : 0.0});

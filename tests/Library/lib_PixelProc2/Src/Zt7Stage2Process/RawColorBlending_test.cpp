@@ -28,7 +28,7 @@ TEST(RawColorBlending, EqualsThePlainWayForEveryKindOfPicture) {
     } const kinds[] = {
         {"as it is", [](DevelopJob&) {}},
         {"older camera", [](DevelopJob& j) { j.m_Settings.m_uiCameraType = 22; }},
-        {"binned", [](DevelopJob& j) { j.m_Geometry.m_uiISOReduction = 3; }},
+        {"binned", [](DevelopJob& j) { j.m_Geometry.m_uiISOReduction = 2; }},
         {"digital gain", [](DevelopJob& j) { j.m_Capture.m_cfDigitalISOGain.g = 1.5; }},
         {"composed", [](DevelopJob& j) { j.m_Settings.m_bComposed = true; }},
         {"monochrome", [](DevelopJob& j) { j.m_Settings.m_bBnW = true; }},
