@@ -7,6 +7,9 @@
 #include <new>
 #include <vector>
 
+#include "Library/lib_PixelProc2/Src/Filters/ResizeImage.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage2BProcess/RestoredImage.h"
+#include "tests/Library/lib_PixelProc2/Src/Zt7Stage2BProcess/PlainLuma.h"
 #include "tests/kit/FrameSeries.h"
 #include "tests/kit/Pictures.h"
 
@@ -72,6 +75,49 @@ TEST_F(Stage2B, GivesColoursTheBrightnessOfTheBluePlane) {
     EXPECT_LT(sharpL.PixelAt(kCols / 2 - 1, 50)->v, -100);
 }
 
+// Each input differs from the others and from row to row. The blue plane's noise stays.
+TEST_F(Stage2B, EqualsThePlainWayOnEveryRow) {
+    auto colorsFrom = [](double low, double high, uint64_t seed) {
+        return Paint<FPixelClassFlt32RGB>(kHalfCols, kHalfRows, Noise(low, high, seed));
+    };
+    const auto preprocessed = colorsFrom(600, 1000, 1), stage1 = colorsFrom(650, 950, 2),
+               stage2 = colorsFrom(900, 1400, 3);
+    Paint(blue.begin(), kCols, kRows, Noise(890, 910));
+    job.m_Geometry.m_uiISOReduction = 2;
+    params.m_fResidualSlider = 1;
+    Zt7Stage2BMain({output, sharpL, preprocessed, stage1, stage2, blue}, job, params);
+
+    Picture<FPixelClass48RGB> guide(kCols, kRows);
+    ResizeImage(&guide, &preprocessed, true, RESIZE_CUBIC, 2, scratch.data(), scratch.size());
+    std::vector<ResidualRow> rows(kRows, ResidualRow(kCols));
+    for (int y = 5; y <= kRows - 5; ++y) {
+        std::vector<float> own(kCols + 8);
+        for (int x = 0; x < kCols; ++x) own[x] = *blue.PixelAt(x, y);
+        ApplyRawResidual(own.data(), kCols, guide.GetRowPtr(y));
+        for (int x = 0; x < kCols; x += 8) {
+            Color8 color{};
+            Float8 ratio{};
+            for (int i = 0; i < 8; ++i) {
+                if (x + i < 5 || x + i >= kCols - 5) continue;
+                const PlainRestored restored = PlainRestore(stage1, stage2, *guide.PixelAt(x + i, y), own[x + i], x + i,
+                                                            y, {false, 9000}, kPellionProfile.levelAdaptiveResidual);
+                color.r[i] = restored.color.r, color.g[i] = restored.color.g, color.b[i] = restored.color.b;
+                ratio[i] = restored.ratio;
+            }
+            rows[y].Set(x, color, ratio);
+        }
+    }
+    const SharpL detail(1, 1, true);
+    for (int y = 1; y < kRows - 1; ++y) {
+        FPixelClass48RGB pixels[kCols];
+        FPixelClass16SMono sharp[kCols];
+        ApplyResidual(rows[y], kCols, 1.8f, pixels);
+        detail.PartialResidualCreateSharpL(rows[y - 1], rows[y], rows[y + 1], kCols, sharp);
+        EXPECT_EQ(std::memcmp(output.GetRowPtr(y), pixels, sizeof pixels), 0) << y;
+        EXPECT_EQ(std::memcmp(sharpL.GetRowPtr(y), sharp, sizeof sharp), 0) << y;
+    }
+}
+
 TEST_F(Stage2B, OnlyReadsItsInputsEvenInsideItsOutput) {
     const std::vector<FPixelClassFlt32Mono> before(blue.begin(), blue.end());
     Run();
@@ -98,15 +144,16 @@ TEST_F(Stage2B, ShortMemoryIsAFailureAndWritesNothing) {
 }
 
 TEST_F(Stage2B, DetailFadesInSaturatedPlacesIfThereIsRoomForTheirMap) {
+    job.m_Values.m_dHighB = 1;
     Run();
     const std::vector<FPixelClass16SMono> full(sharpL.begin(), sharpL.end());
-    for (int y = 0; y < kHalfRows; ++y) std::fill_n(saturation.GetRowPtr(y), kHalfCols / 2, FPixelClass8Mono{200});
+    for (int y = 0; y < kHalfRows; ++y) std::fill_n(saturation.GetRowPtr(y), kHalfCols / 2, FPixelClass8Mono{100});
     Run();
     auto at = [&](int x) { return 50 * kCols + x; };
     for (int x = 8; x < kCols - 8; ++x) {
         if (std::abs(x - kCols / 2) < 8) continue;
         EXPECT_EQ(sharpL.begin()[at(x)],
-                  x < kCols / 2 ? static_cast<int16_t>(full[at(x)] * (1 + static_cast<double>(200 * -0.0039f * 1.25f)))
+                  x < kCols / 2 ? static_cast<int16_t>(full[at(x)] * (1 + static_cast<double>(100 * -0.0039f * 1.5f)))
                                 : full[at(x)].v)
             << x;
     }
