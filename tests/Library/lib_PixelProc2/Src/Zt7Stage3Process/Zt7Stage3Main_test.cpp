@@ -18,9 +18,10 @@ using Map = Picture<FPixelClass16SMono>;
 
 constexpr int kCols = 160, kRows = 120;
 
-// Each place has its own brightness; the retinex map holds twice that, at half the size.
+// Each place has its own brightness; the retinex map holds half of it, at half the size but in previews.
 double Slopes(int x, int y, int) { return 1000 + 20 * x + 7 * y; }
 double MapOfSlopes(int x, int y, int) { return 500 + 20 * x + 7 * y; }
+double MapOfPreview(int x, int y, int) { return Slopes(x, y, 0) / 2; }
 
 class Stage3 : public testing::Test {
 protected:
@@ -29,7 +30,10 @@ protected:
         m_Image = Paint<FPixelClass48RGB>(kCols, kRows, scene);
         m_Output = Image(cut.GetCols(), cut.GetRows());
         m_OutputRetinex = Map(cut.GetCols(), cut.GetRows());
-        const Map retinex = Paint<FPixelClass16SMono>(kCols / 2, kRows / 2, MapOfSlopes), sharpL(kCols, kRows);
+        const Map retinex = m_Job.m_Settings.m_bReducedImageProc
+                                ? Paint<FPixelClass16SMono>(kCols, kRows, MapOfPreview)
+                                : Paint<FPixelClass16SMono>(kCols / 2, kRows / 2, MapOfSlopes);
+        const Map sharpL(kCols, kRows);
         Zt7Stage3ProcParams params = Stage3ParamsOf(m_Job);
         params.m_iResidualLevel = m_iLevel;
         params.m_Scratch = MEM_INFO(m_Memory.data(), m_Memory.size());
@@ -68,6 +72,15 @@ TEST_F(Stage3, CutsScalesAndTurnsPictureAndMapAlike) {
     m_Job.SetOutput(104, 140);
     Run();
     ExpectPlace(30, 20, 30, 81);
+}
+
+TEST_F(Stage3, PreviewsHaveAMapOfTheirSize) {
+    m_Job.m_Settings.m_bReducedImageProc = true;
+    m_Job.m_Geometry.m_rcReducedKeep = m_Job.m_Geometry.m_rcKeep;
+    m_Job.m_Geometry.m_rcReducedActive = m_Job.m_Geometry.m_rcActive;
+    Run();
+    ExpectPlace(30, 20, 40, 28);
+    ExpectPlace(120, 90, 130, 98);
 }
 
 // Binned pictures lie at the corner of what the sensor sees, in a map of the full size.
@@ -113,6 +126,17 @@ TEST_F(Stage3, GrainGoesIntoTheThirdChannelOfBlackAndWhite) {
             }
             EXPECT_EQ(different > 0, grain) << scale;
         }
+
+    // A loupe shows the grain of its place in the picture.
+    m_Job.SetOutput(140, 104);
+    Run();
+    const Image whole = std::move(m_Output);
+    m_Job.m_Settings.m_bLoupeReq = true;
+    m_Job.m_Geometry.m_rcWindow = FRect(30, 20, 30 + kCols, 20 + kRows);
+    m_Job.SetOutput(kCols, kRows);
+    Run();
+    for (int y = 10; y < 80; ++y)
+        for (int x = 10; x < 110; ++x) ASSERT_EQ(m_Output.PixelAt(x, y)->b, whole.PixelAt(x + 20, y + 12)->b);
 }
 
 TEST_F(Stage3, SharpnessAndIsoChooseTheWay) {
@@ -129,6 +153,7 @@ TEST_F(Stage3, SharpnessAndIsoChooseTheWay) {
         for (double sharpness : {-1.0, 0.0, 2.0}) {
             m_Job.m_Capture.m_fISOGain = iso;
             m_Job.m_Values.m_dSharpness = sharpness;
+            m_Job.m_Settings.m_bComposed = sharpness == 0;
             check();
         }
 }
@@ -139,9 +164,12 @@ TEST_F(Stage3, LevelsBelowZeroLowerLocalContrast) {
         m_iLevel = level;
         m_Job.m_Capture.m_fISOGain = iso;
         Run(spots);
-        const int contrast = m_Image.PixelAt(78, 58)->g - m_Image.PixelAt(82, 58)->g;
-        EXPECT_GE(std::abs(contrast), least) << level << ' ' << iso;
-        EXPECT_LE(std::abs(contrast), most) << level << ' ' << iso;
+        for (FPoint at : {FPoint(78, 58), FPoint(12, 58), FPoint(142, 58), FPoint(78, 10), FPoint(78, 108)}) {
+            const int contrast =
+                m_Image.PixelAt(at.GetX(), at.GetY())->g - m_Image.PixelAt(at.GetX() + 4, at.GetY())->g;
+            EXPECT_GE(std::abs(contrast), least) << level << ' ' << iso << ' ' << at.GetX();
+            EXPECT_LE(std::abs(contrast), most) << level << ' ' << iso << ' ' << at.GetX();
+        }
     }
 }
 
