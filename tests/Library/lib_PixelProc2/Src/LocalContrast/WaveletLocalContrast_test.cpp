@@ -5,7 +5,9 @@
 #include <cmath>
 #include <cstring>
 
+#include "Library/lib_PixelProc2/Src/Color/LabConversion.h"
 #include "Library/lib_PixelProc2/Src/LocalContrast/WaveletSettings.h"
+#include "Library/lib_PixelProc2/Src/Work/DoThreadedPix.h"
 #include "tests/kit/Cores.h"
 #include "tests/kit/Pictures.h"
 
@@ -75,6 +77,82 @@ TEST(WaveletLocalContrast, RaisesTextureAndKeepsColors) {
             }
     }
     EXPECT_LT(least, 2 * Spread(source, inner));
+}
+
+// Only the conversions and the wavelet itself are those of the product.
+TEST(WaveletLocalContrast, EqualsThePlainWay) {
+    constexpr int kCols = 192, kRows = 128;
+    for (bool composed : {false, true}) {
+        // Noise, and lights in the dark, which reach the limits.
+        auto show = [noise = Noise(0, 9000)](int x, int y, int) mutable {
+            return x < 100 ? noise() : x % 7 == 3 && y % 5 == 2 ? 9000 : 100;
+        };
+        const Image image = Paint<FPixelClass48RGB>(kCols, kRows, show),
+                    expected = Paint<FPixelClass48RGB>(kCols, kRows, show);
+        Enhancement enhancement(image);
+        LCEData& settings = enhancement.settings;
+        settings.m_bWindow = true;
+        settings.m_iLevel = 6;
+        settings.m_bComposed = composed;
+        settings.m_fSaturationLevel = 9000;
+        enhancement.Apply(image);
+
+        using namespace FPixelProc2;
+        auto convert = [&](PixBandFunc function) {
+            DoThreadedPix(function, const_cast<Image*>(&expected), const_cast<Image*>(&expected), kRows, &settings, 1);
+        };
+        convert(composed ? rgb2lab_Image_MXD : rgb2lab_Image);
+        const WaveletSettings own(settings, {kCols, kRows});
+        MEM_INFO memory(enhancement.memory.data(), enhancement.memory.size());
+        Scratch scratch(memory);
+        const WaveletLevels levels = CarveWaveletLevels(kCols, kRows, scratch, "");
+        Do_DWT_forward(
+            [&](int y, float* row) {
+                for (int x = 0; x < kCols; ++x) row[x] = expected.PixelAt(x, y)->r;
+            },
+            [&](int level, float* details, int count) {
+                const auto& [gain, threshold, beyond] = own.m_Gains[level];
+                for (int i = 0; i < count; ++i) {
+                    const float size = std::abs(details[i]), added = (gain - 1) * size;
+                    const float counts = std::min(added, threshold) + std::max(added - threshold, 0.f) * beyond;
+                    details[i] += std::copysign(counts, details[i]);
+                }
+            },
+            levels);
+        float smallest[2][3], sharp[2][3] = {};
+        for (int i = 0; i < 6; ++i) smallest[i / 3][i % 3] = *levels.back().PixelAt(i % 3, i / 3);
+        for (int i = 0; i < 6; ++i)
+            for (int k = 0; k < 9; ++k)
+                sharp[i / 3][i % 3] +=
+                    own.m_Sharpening[k] *
+                    smallest[std::clamp(i / 3 + k / 3 - 1, 0, 1)][std::clamp(i % 3 + k % 3 - 1, 0, 2)];
+        for (int i = 0; i < 6; ++i) *levels.back().PixelAt(i % 3, i / 3) = {sharp[i / 3][i % 3]};
+        Do_DWT_backward(levels, [&](int y, const float* row) {
+            for (int x = 0; x < kCols; ++x) {
+                uint16_t& lightness = expected.PixelAt(x, y)->r;
+                const auto before = static_cast<float>(lightness);
+                lightness = static_cast<uint16_t>(std::clamp(row[x], 0.65f * before, 1.35f * before) + 0.5f);
+            }
+        });
+        convert(composed ? lab2rgb_Image_MXD : lab2rgb_Image);
+        for (size_t i = 0; i < image.Count(); ++i)  // rounding may differ by a step of lightness
+            ASSERT_NEAR(image.begin()[i].g, expected.begin()[i].g, 8) << composed << ' ' << i;
+    }
+}
+
+TEST(WaveletLocalContrast, PortraitsAndSmallFilesGainLess) {
+    auto gainsOf = [](EImageSize size, const char* style) {
+        LCEData settings;
+        settings.m_eImageSize = size;
+        settings.m_usPictureStyle = style;
+        return WaveletSettings(settings, {9, 9}).m_Gains;
+    };
+    const auto full = gainsOf(IMAGE_SIZE_HI, ""), portrait = gainsOf(IMAGE_SIZE_HI, "Portrait"),
+               low = gainsOf(IMAGE_SIZE_LOW, "Portrait");
+    for (size_t i = 0; i < 6; ++i) {
+        EXPECT_NEAR(portrait[i].gain - 1, (i ? 0.9 : 0.5) * (full[i].gain - 1), 1e-6) << i;
+        EXPECT_NEAR(low[i].gain - 1, 0.5 * (full[i].gain - 1), 1e-6) << i;
+    }
 }
 
 TEST(WaveletLocalContrast, BeyondTheHighestLevelDetailsGainALittleMore) {
