@@ -6,6 +6,8 @@
 #include <cmath>
 #include <vector>
 
+#include "Library/lib_PixelProc2/Src/ToneLUT/TransferCurve.h"
+
 using namespace FPixelProc2;
 
 namespace {
@@ -26,6 +28,28 @@ TEST(ToneCurveEditor, WithoutEditsLightStaysAsItIs) {
         const std::vector<uint16_t> table = Make({{}, {64, 128, 192}}, space);
         for (size_t i = 0; i < table.size(); ++i) ASSERT_NEAR(table[i], static_cast<int>(i), 2) << space;
     }
+}
+
+TEST(ToneCurveEditor, PartsOverlapByTheirWidth) {
+    const TransferCurve encoding(2);
+    const std::vector<uint16_t> plain = Make({{}, {64, 128, 192}});
+    constexpr double kBegins[] = {0, 64 - 32, 128 - 32, 192}, kEnds[] = {64, 128 + 32, 255, 255};
+    for (size_t part = 0; part < 4; ++part)
+        for (float amount : {0.5f, -0.5f}) {
+            ToneCurveEdits edits = {{}, {64, 128, 192}};
+            edits.m_afAmount[part] = amount;
+            const std::vector<uint16_t> table = Make(edits);
+            double most = 0, place = 0;
+            for (int i = 0; i < 255; ++i) {
+                const auto at = static_cast<size_t>(encoding.Decode(i / 255.0) * 65535);
+                const double moved =
+                    std::abs(encoding.Encode(table[at] / 65535.0) - encoding.Encode(plain[at] / 65535.0));
+                if (moved > most) most = moved, place = i;
+            }
+            // Where a power changes a share the most.
+            const double power = std::exp2(-amount), share = std::pow(power, 1 / (1 - power));
+            EXPECT_NEAR(place, kBegins[part] + share * (kEnds[part] - kBegins[part]), 7) << part << ' ' << amount;
+        }
 }
 
 TEST(ToneCurveEditor, EachAmountLiftsItsPart) {

@@ -22,13 +22,14 @@ ToneParams Standard() {
     return params;
 }
 
-std::vector<uint16_t> Make(const ToneSliders& sliders, bool monochrome = false, double range = 0) {
+std::vector<uint16_t> Make(const ToneSliders& sliders, bool monochrome = false, double range = 0,
+                           const ToneParams& params = Standard()) {
     std::vector<uint16_t> entries(3 * 65536);
     const ToneLUT table(&entries[0], &entries[65536], &entries[2 * 65536], 65536);
     if (range > 0)
-        GenerateZt6ToneCurveDRX(16384, range, Standard(), sliders, 16, table, monochrome);
+        GenerateZt6ToneCurveDRX(16384, range, params, sliders, 16, table, monochrome);
     else
-        GenerateZt6ToneCurve(16384, Standard(), sliders, 16, table, monochrome);
+        GenerateZt6ToneCurve(16384, params, sliders, 16, table, monochrome);
     EXPECT_TRUE(std::equal(entries.begin(), entries.begin() + 2 * 65536, entries.begin() + 65536));
     entries.resize(65536);
     for (size_t i = 1; i < entries.size(); ++i)
@@ -46,6 +47,9 @@ TEST(ToneCurve, BringsGreysAndWhiteWhereTheyBelong) {
     EXPECT_EQ(table[1282], 14085);
     EXPECT_GE(table[16383], 65534);
     EXPECT_EQ(table[65535], table[16383]);
+    ToneParams half = Standard();
+    half.m_fTCScale = 0.5;
+    for (double range : {0.0, 16384.0}) EXPECT_NEAR(Make({}, false, range, half)[65535], 32767, 2);
 }
 
 // An entry of the shadows and one of the lights, against those without sliders.
@@ -66,7 +70,7 @@ TEST(ToneCurve, SlidersLiftOrLowerTheirPart) {
                 EXPECT_GE(c.light * light, std::abs(c.light)) << (&c - cases) << monochrome << range;
             }
         }
-    EXPECT_EQ(Make({0, 5, -9, 3}), Make({0, 2, -2, 2}));
+    EXPECT_EQ(Make({9, 5, -9, 3}), Make({4, 2, -2, 2}));
 }
 
 TEST(ToneCurve, WhiteMovesWithTheExposure) {

@@ -113,6 +113,17 @@ TEST(ProcessToOutput, ComposedPicturesEqualThePlainTransform) {
     CompareWithPlainTransform<FPixelClass24RGB>(Monochrome(true), &levels, false, true);
 }
 
+TEST(ProcessToOutput, UselessLevelsOfACompositionLeaveItsScale) {
+    const auto image = Paint<FPixelClass48RGB>(50, 9, Noise(0, 20000));
+    const Tables tables(false, 65535);
+    auto render = [&](const ComposedLevels& levels) {
+        Picture<FPixelClass48RGB> output(50, 9);
+        ProcessToOutputDRX(image, nullptr, tables.Get(), GetOutputMatrices(0, 2, 2, true), {}, levels, output, nullptr);
+        return std::vector<FColorInt>(output.begin(), output.end());
+    };
+    for (double high : {100.0, 50.0, 70000.0}) EXPECT_EQ(render({100, high}), render({100, 100 + 16384})) << high;
+}
+
 TEST(ProcessToOutput, PicturesOfFloatsEqualThePlainTransform) {
     CompareFloatsWithPlainTransform<FPixelClass48RGB>(true);
     CompareFloatsWithPlainTransform<FPixelClass24RGB>(false);
