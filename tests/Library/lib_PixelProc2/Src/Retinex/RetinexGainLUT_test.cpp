@@ -13,8 +13,9 @@ TEST(RetinexGainLUT, GainsOfDarkAndBrightSurroundings) {
         double strength;
         int16_t value;
         int gain;
-    } const cases[] = {{0, -32768, 256}, {0, 5000, 256},  {1, 0, 256},     {1, 1024, 672}, {1, -1024, 97},
-                       {1, 32767, 967},  {1, -32767, 68}, {1, -32768, 68}, {-1, 1024, 97}, {0.001, 32767, 256}};
+    } const cases[] = {{0, -32768, 256}, {0, 5000, 256},      {1, 0, 256},     {1, 1024, 672},
+                       {1, -1024, 97},   {1, 32767, 967},     {1, -32767, 68}, {1, -32768, 68},
+                       {-1, 1024, 97},   {0.001, 32767, 256}, {5, -32767, 1}};
     for (const auto& c : cases) {
         std::vector<int32_t> gains(65536, -1);
         GenerateRetinexGainLUT({gains.data(), 65536}, c.strength, 256);

@@ -36,6 +36,13 @@ TEST(RetinexMap, TellsWhatDarkSurroundingsLack) {
     GenerateRetinexLogGain(image, lent, {}, block, nullptr);
     EXPECT_TRUE(std::equal(map.begin(), map.end(), lent.begin()));
     EXPECT_EQ(block.m_ullFree, memory.size());
+
+    // Half as bright at twice the gain.
+    const auto darker = Paint<FPixelClassFlt32RGB>(256, 96, [](int x, int y, int c) { return TwoHalves(x, y, c) / 2; });
+    for (const RetinexCapture& capture : {RetinexCapture{1, 1, 200, 0}, {1, 1, 100, 0.5}}) {
+        GenerateRetinexLogGain(darker, lent, capture, none, nullptr);
+        EXPECT_TRUE(std::equal(map.begin(), map.end(), lent.begin())) << capture.m_iISO;
+    }
 }
 
 TEST(RetinexMap, FlatAndTinyPicturesHaveAnEvenMap) {
@@ -54,16 +61,17 @@ TEST(RetinexMap, SuggestsAStrengthForHighContrastInGoodLight) {
     const auto image = Paint<FPixelClassFlt32RGB>(256, 96, TwoHalves);
     struct {
         RetinexCapture capture;
-        bool cancelled, suggests;
-    } const cases[] = {{{0.001, 8, 100, 0}, false, true},
-                       {{0.001, 8, 400, 0}, false, true},
-                       {{0.001, 8, 800, 0}, false, false},
-                       {{1, 8, 100, 0}, false, false},
-                       {{0.001, 8, 100, 0}, true, false}};
+        bool cancelled;
+        double strength;
+    } const cases[] = {{{0.001, 8, 100, 0}, false, 0.3},
+                       {{0.001, 8, 400, 0}, false, 0.2},
+                       {{0.001, 8, 800, 0}, false, 0},
+                       {{1, 8, 100, 0}, false, 0},
+                       {{0.001, 8, 100, 0}, true, 0}};
     for (const auto& c : cases) {
         Map map(256, 96);
         MEM_INFO none;
         const std::atomic<bool> cancel = c.cancelled;
-        EXPECT_EQ(GenerateRetinexLogGain(image, map, c.capture, none, &cancel) > 0, c.suggests) << (&c - cases);
+        EXPECT_EQ(GenerateRetinexLogGain(image, map, c.capture, none, &cancel), c.strength) << (&c - cases);
     }
 }
