@@ -69,6 +69,8 @@ TEST(Binning, CountsWhatSeesLight) {
         FRect active, counted;
     } cases[] = {
         {kPellionProfile, {2944, 1888}, {108, 40, 2820, 1848}, {102, 38, 2826, 1850}},
+        {kPellionProfile, {2944, 1888}, {100, 36, 2828, 1852}, {102, 38, 2826, 1850}},  // a mean more on each side
+        {kPellionProfile, {2944, 1888}, {100, 36, 2829, 1852}, {0, 0, 2944, 1888}},
         {kPellionProfile, {320, 240}, {8, 8, 312, 232}, {0, 0, 320, 240}},  // a frame that the sensor doesn't have
         {kCorvelProfile, {3328, 2240}, {116, 88, 3212, 2152}, {112, 80, 3216, 2160}},
         {kCorvelProfile, {2752, 1840}, {20, 16, 2732, 1824}, {0, 0, 2752, 1840}},
