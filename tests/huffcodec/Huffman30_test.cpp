@@ -61,9 +61,10 @@ TEST(HuffmanDecode30, EndsAPlaneThatBreaks) {
         const std::vector<uint8_t> bytes = Bits(coded);
         const int32_t sizes[3] = {static_cast<int32_t>(bytes.size()), 0, -100};
         const uint16_t initialValues[3] = {3000, 0, 0};
-        std::vector<uint16_t> output(9, None);
-        EXPECT_EQ(HuffmanDecode30(bytes.data(), output.data(), 3, 1, sizes, codes, lengths, initialValues, false), 0);
+        std::vector<uint16_t> output(18, None);
+        EXPECT_EQ(HuffmanDecode30(bytes.data(), output.data(), 3, 2, sizes, codes, lengths, initialValues, false), 0);
         EXPECT_EQ((std::vector{output[0], output[3], output[6]}), row) << what;
+        EXPECT_EQ(std::count(output.begin() + 9, output.end(), None), 9) << what;
     }
 }
 

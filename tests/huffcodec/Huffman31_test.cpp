@@ -91,11 +91,13 @@ TEST(HuffmanDecode31Threads, InterleavePlanesOfOneSize) {
 }
 
 TEST(HuffmanDecode31Threads, WriteBlocksOfAFullResolutionPlane) {
-    RawData data(37, {2, 2, 4}, {1, 1, 2});
-    data.SetSamples(0, {1, 2});
-    data.SetSamples(1, {3, 4});
-    data.SetSamples(2, {10, 11, 12, 13, 20, 21, 22, 23});
-    EXPECT_THAT(data.Decode(12), ElementsAre(1, 3, 10, 11, 20, 21, 2, 4, 12, 13, 22, 23));
+    for (int format : {31, 37}) {
+        RawData data(format, {2, 2, 4}, {1, 1, 2});
+        data.SetSamples(0, {1, 2});
+        data.SetSamples(1, {3, 4});
+        data.SetSamples(2, {10, 11, 12, 13, 20, 21, 22, 23});
+        EXPECT_THAT(data.Decode(12), ElementsAre(1, 3, 10, 11, 20, 21, 2, 4, 12, 13, 22, 23)) << format;
+    }
 }
 
 TEST(HuffmanDecode31, ReadsSamplesOfEvenFormatsAsSigned) {
