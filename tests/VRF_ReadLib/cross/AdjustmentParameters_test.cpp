@@ -53,6 +53,8 @@ TEST(AdjustmentParameters, OlderFilesHoldFloats) {
     // A defringe set: on, hue 18, amount 0.5, fuzziness 0.7.
     const auto bits = static_cast<float>(0x01120500 | 7 << 1);
     file.Set(OldSetting + 0x15, __builtin_bswap32(std::bit_cast<uint32_t>(bits)));
+    const auto others = static_cast<float>(0x01230300 | 9 << 1);
+    file.Set(OldSetting + 0x16, __builtin_bswap32(std::bit_cast<uint32_t>(others)));
 
     Record record;
     fillAdjustParamFromExtHeader(file, Tenths(), record);
@@ -70,10 +72,45 @@ TEST(AdjustmentParameters, OlderFilesHoldFloats) {
     EXPECT_EQ(record.usColorAdjustB, 65535);
     EXPECT_EQ(record.bGrain, 1);
     EXPECT_EQ(record.usAberrationMode, 2);
-    EXPECT_EQ(record.usDefringeFlags, 1);
+    EXPECT_EQ(record.usDefringeFlags, 3);
     EXPECT_EQ(record.usDefringeHue1, 18);
     EXPECT_TRUE(record.srDefringeAmount1 == (tagSRATIONAL{5, 10}));
     EXPECT_TRUE(record.srDefringeFuzz1 == (tagSRATIONAL{7, 10}));
+    EXPECT_EQ(record.usDefringeHue2, 35);
+    EXPECT_TRUE(record.srDefringeAmount2 == (tagSRATIONAL{3, 10}));
+    EXPECT_TRUE(record.srDefringeFuzz2 == (tagSRATIONAL{9, 10}));
+}
+
+// Each number holds its own value: none may turn up in two adjustments.
+TEST(AdjustmentParameters, NewerFilesHaveANumberForEach) {
+    for (const bool saved : {false, true}) {
+        TaggedFile ratios, numbers;
+        for (uint16_t i = 1; i < 100; ++i) {
+            const uint32_t tag = (saved ? Saved1 : Setting) + i;
+            ratios.SetSigned(tag, i, 1000);
+            numbers.Set(tag, static_cast<uint16_t>(1000 + i));
+        }
+        if (saved) numbers.Set(Saved1 + 31, std::vector<uint16_t>{1, 2, 3, 4});  // a crop has four
+        std::vector<int> found;
+        for (const TaggedFile* file : {&ratios, &numbers}) {
+            Record record;
+            (saved ? fillAdjustParamFromKPX : fillAdjustParamFromExtHeader)(*file, {}, record);
+            auto note = [&](const auto& value) {
+                using Value = std::remove_cvref_t<decltype(value)>;
+                if constexpr (std::is_same_v<Value, tagSRATIONAL>) {
+                    if (value.iDenominator == 1000) found.push_back(value.iNumerator);
+                } else if constexpr (std::is_same_v<Value, uint16_t>) {
+                    if (value > 1000 && value < 1100) found.push_back(value);
+                }
+            };
+#define FIELD(number, type, name, ...) note(record.name);
+#include "interface/AdjustmentFields.inc"
+        }
+        std::ranges::sort(found);
+        const auto twice = std::ranges::adjacent_find(found);
+        EXPECT_TRUE(twice == found.end()) << saved << ": " << *twice;
+        EXPECT_GT(found.size(), 40u);
+    }
 }
 
 TEST(AdjustmentParameters, NewerFilesHoldTheRecordsNumbers) {

@@ -90,8 +90,10 @@ std::vector<uint8_t> OldContainer(uint32_t version) {
     header.whiteBalance = "Daylight";
     header.colorMode = "LC Blue";
     header.numberedSettings = {{5, 1.5f}, {0, 9.f}, {0x16, std::bit_cast<float>(0x01020304)}};
+    // Previews have their own byte order.
     return WriteContainer(
-        header, {PropertySection({{"CAMMANUF", "KESTA"}, {"MORE", "ISO"}, {"ISO", ""}}, std::endian::little)});
+        header, {PreviewSection({}, {}, std::endian::big),
+                 PropertySection({{"CAMMANUF", "KESTA"}, {"MORE", "ISO"}, {"ISO", ""}}, std::endian::little)});
 }
 
 TEST_F(ReadingFileInfo, OldContainersHaveLabelsSlotsAndProperties) {
@@ -157,6 +159,16 @@ TEST_F(ReadingFileInfo, ContainerAndPreviewHaveTheirOwnByteOrder) {
             EXPECT_EQ(Get<std::vector<int32_t>>(info, EmTagID::Saved1 + 3), (std::vector<int32_t>{-3, 10}));
             EXPECT_EQ(Get<uint32_t>(info, EmTagID::Saved3 + 5), 70000u);
         }
+    }
+}
+
+TEST_F(ReadingFileInfo, PicturesTurnByQuarters) {
+    for (auto [written, read] : {std::pair{0u, 0u}, {270, 270}, {360, 0}, {45, 0}}) {
+        Container container;
+        container.header.rotation = written;
+        ImageFileInfo info;
+        ASSERT_EQ(Read(container.Write(), info), EmOk);
+        EXPECT_EQ(info.header.rotation, read);
     }
 }
 

@@ -35,7 +35,7 @@ std::vector<uint8_t> Section30() {
         data.Bytes(coded).Align(16);
     }
     ByteWriter out = Section(30, static_cast<uint32_t>(data.Size()));
-    for (int i = 0; i < 4; ++i) out.Put(uint16_t{100});
+    for (int i = 0; i < 4; ++i) out.Put(uint16_t{100 | 3 << 10});  // ten bits count
     for (int i = 0; i < 14; ++i) out.Put(i < 13 ? CodeTableEntry(i) : uint16_t{0});
     for (uint32_t size : sizes) out.Put(size);
     return out.Bytes(data.Get()).Take();
@@ -102,6 +102,24 @@ TEST(FileIOVrfRawImage, OlderCodingsHaveThreeChannelsAPixel) {
     ASSERT_EQ(oldest.Read(Section06({0, 15})), 0);
     EXPECT_THAT(oldest.Image<int16_t>(0, 6), ElementsAre(0, 1, 2, 3, 5, 7));
     EXPECT_THAT(oldest.Image<int16_t>(12, 3), ElementsAre(0, 1, 2));
+}
+
+// Planes may be wider than the picture by their special pixels. The rows of older formats count, else the columns.
+TEST(FileIOVrfRawImage, APlaneOfFullResolutionHalvesThePixels) {
+    constexpr uint64_t full = 2944 * 1888 * 24, three = 5888 * 3776 * 12;
+    const struct {
+        uint32_t format;
+        uint16_t columns[3], rows[3];
+        uint64_t size;
+    } cases[] = {
+        {31, {2944, 2944, 2944}, {1888, 1888, 3776}, full}, {32, {2944, 2944, 5888}, {1888, 1888, 1888}, three},
+        {35, {3000, 3000, 5900}, {1888, 1888, 3776}, full}, {36, {3000, 3000, 5900}, {1888, 1888, 3776}, full},
+        {39, {2944, 2944, 5888}, {1888, 1888, 3776}, full}, {39, {3000, 3000, 5900}, {1888, 1888, 3776}, three}};
+    for (const auto& c : cases) {
+        ImageSectionHeader section;
+        section.dataFormat = c.format, section.columns = 5888, section.rows = 3776;
+        EXPECT_EQ(DecodedSize(section, c.columns, c.rows), c.size) << c.format;
+    }
 }
 
 TEST(FileIOVrfRawImage, SectionsOfAFrameCountFromItsBase) {
