@@ -37,6 +37,9 @@ struct Pictures {
           original(Scene(cols, rows, 90)),
           larger(cols, rows) {
         std::fill(fine.begin() + 10, fine.begin() + 14, Rgb{});
+        // Lights that noise reduction has lost.
+        std::fill(original.begin() + original.Count() / 3, original.begin() + original.Count() / 2,
+                  Rgb{{10000, 9500, 12500}});
         ResampleImage(larger, coarse, kDoubleSize);
     }
 };

@@ -43,6 +43,29 @@ double SpotLeft(Request& request, float level, float height) {
     return (out.PixelAt(30, 30)->g - level) / height;
 }
 
+// How much is left of colour noise that is wider than the windows of the fine pass.
+double BlotchesLeft(Request& request, double level, double height) {
+    constexpr int kSize = 160;
+    std::vector<unsigned char> scratch(25 * kSize * kSize + 1000);
+    request.m_Job.m_Capture.m_cfSunlightWBGains = {1.5, 1, 1.25};
+    request.m_Job.m_Capture.m_cfWBGains = {4, 1, 3};  // of another light, which noise doesn't go by
+    request.m_Params.m_Score.m_afBFNoiseScaling[0] = request.m_Params.m_Score.m_afBFNoiseScaling[1] = 1;
+    request.m_Params.m_Scratch = MEM_INFO(scratch.data(), scratch.size());
+    const auto picture = Paint<Rgb>(kSize, kSize, [=](int x, int y, int c) {
+        const double sign = (x / 16 + y / 16 + c) % 2 ? 1 : -1;
+        return (level + sign * height) / (c == 0 ? 1.5 : c == 1 ? 1 : 1.25);
+    });
+    ColorPicture out(kSize, kSize);
+    request.ReduceNoise(out, picture);
+    auto chroma = [](const ColorPicture& of) {
+        double sum = 0;
+        for (int y = 56; y < 104; ++y)
+            for (int x = 56; x < 104; ++x) sum += std::abs(of.PixelAt(x, y)->g / of.PixelAt(x, y)->r / 1.5 - 1);
+        return sum;
+    };
+    return chroma(out) / chroma(picture);
+}
+
 struct Way {
     const char* name;
     Frames frames;
@@ -168,6 +191,38 @@ TEST(Stage1, ExpectsLessNoiseOfBinnedPixelsAndMoreOfCompositions) {
         Request request(frames, false);
         request.m_Job.m_Geometry.m_uiISOReduction = reduction;
         EXPECT_NEAR(SpotLeft(request, 3000, height), left, 0.1) << frames << ' ' << height;
+    }
+}
+
+TEST(Stage1, TheCoarsePassHasItsOwnSettings) {
+    const struct {
+        const char* what;
+        Frames frames;
+        double level, height;
+        float strength, coarsePart;
+        double left;
+    } cases[] = {{"narrow weights", One, 300, 10, 0, 1, 0.53},
+                 {"a long exposure's darks are no noisier than its lights", One, 300, 5, 0.75f, 1, 0.53},
+                 {"balanced by sunlight", One, 600, 5, 0, 1, 0.15},
+                 {"a composition", Several, 300, 20, 0, 1, 0.79},
+                 {"one that takes nothing of the coarse pass", Several, 300, 20, 0, 0, 1}};
+    for (const auto& c : cases) {
+        Request request(c.frames, false);
+        request.m_Params.m_Score.m_fStrength = c.strength;
+        request.m_Params.m_Score.m_fLevelValue = c.coarsePart;
+        EXPECT_NEAR(BlotchesLeft(request, c.level, c.height), c.left, 0.05) << c.what;
+    }
+}
+
+TEST(Stage1, TheLightsOfOneFrameStayAsTheyAre) {
+    std::vector<unsigned char> scratch(25 * 60 * 60 + 1000);
+    const auto lights = Paint<Rgb>(60, 60, Noise(14800, 15200));
+    for (Frames frames : {One, OneLikeSeveral}) {
+        Request request(frames, false);
+        request.m_Params.m_Scratch = MEM_INFO(scratch.data(), scratch.size());
+        ColorPicture out(60, 60);
+        request.ReduceNoise(out, lights);
+        for (int x = 10; x < 50; ++x) EXPECT_EQ(out.PixelAt(x, 30)->g == lights.PixelAt(x, 30)->g, frames == One) << x;
     }
 }
 
