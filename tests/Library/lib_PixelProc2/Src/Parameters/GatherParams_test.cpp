@@ -88,8 +88,8 @@ TEST(GatherParams, ISOGain) {
         uint32_t field;
         uint16_t range;
         float gain;
-    } cases[] = {{1600, 0, 0, 16},     {1600, 0, 1, 12}, {200, 0, 1, 2},       {0, 400, 0, 4},
-                 {0, 6400, 1, 42.66f}, {0, 0, 0, 1},     {-INFINITY, 0, 0, 1}, {NAN, 0, 0, 1}};
+    } cases[] = {{1600, 0, 0, 16},     {1600, 0, 1, 12},     {200, 0, 1, 2}, {0, 400, 0, 4},       {800, 0, 1, 6.66f},
+                 {3200, 0, 1, 21.33f}, {0, 6400, 1, 42.66f}, {0, 0, 0, 1},   {-INFINITY, 0, 0, 1}, {NAN, 0, 0, 1}};
     for (const auto& [captureISO, field, range, gain] : cases) {
         for (const char* setting : {"Auto", "Shade"}) {
             Camera camera;
@@ -98,6 +98,7 @@ TEST(GatherParams, ISOGain) {
             const ProcessingParams params = camera.Gather(setting);
             EXPECT_FLOAT_EQ(params.m_fISOGain, gain) << captureISO;
             EXPECT_FLOAT_EQ(static_cast<float>(params.m_mtxWBColorCorrection.m[0]), gain / 2) << captureISO;
+            EXPECT_FLOAT_EQ(static_cast<float>(params.m_mtxAutoColorCorrection.m[0]), gain / 2) << captureISO;
         }
     }
 }
@@ -120,6 +121,11 @@ TEST(GatherParams, DamagedEntriesAreReplaced) {
         camera.Rest();
         ExpectColor(camera.Gather("Auto").m_cfWBGains, gains, entry);
     }
+
+    Camera warm;
+    warm.Put<float>("TempGainFact", {1.25f, 1, 1});
+    warm.Rest();
+    ExpectColor(warm.Gather("Auto").m_cfSunlightWBGains, {1.875, 1, 3}, "sunlight on a warm sensor");
 
     Camera bare;  // has the lists, and nothing that they name
     const ProcessingParams params = bare.Gather("Auto");
@@ -194,7 +200,8 @@ TEST(GatherParams, EstimatedISO) {
                  {-2, 8, 1, 1, 800},       // two stops too dark
                  {1, 8, 1, 1, 200},        // never below the capture ISO
                  {-2, 8, 16, 1, 12800},    // a capture of -3 EV: what is missing to 14 counts
-                 {-5, 20, 1, 1024, 800}};  // one of 21 EV makes up for three stops
+                 {-5, 20, 1, 1024, 800},   // one of 21 EV makes up for three stops
+                 {-5, 8, 1, 1024, 6400}};  // but in light that needs no flash
     for (const auto& [estimate, flashAmbient, seconds, fNumber, iso] : cases) {
         Camera camera;
         camera.Put<float>("CaptureISO", {200}).Put<float>("ExpEstimate", {estimate});

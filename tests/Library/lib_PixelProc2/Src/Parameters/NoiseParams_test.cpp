@@ -75,6 +75,9 @@ TEST(NoiseParams, FollowTheSliders) {
         EXPECT_FLOAT_EQ(params.m_fLocalMeanDecay, localMean) << amount;
         EXPECT_EQ(params.m_iSliderWindow, window) << amount;
     }
+    // Each slider has its own settings.
+    EXPECT_EQ(Params(At(100, {0, 0.5, 0.5}), bare).m_fIsoCol9, 0.25f);
+    EXPECT_EQ(Params(At(100, {0, 0.5, 0.5}), bare).m_fIsoCol8, 1);
     EXPECT_FLOAT_EQ(Params(At(800, {}), bare).m_fSliderFactor, 0.625f * 1.3333f);
     EXPECT_FLOAT_EQ(Params(At(800, {}, IMAGE_SIZE_LOW), bare).m_fSliderFactor, 0.875f * 1.2f);
 }

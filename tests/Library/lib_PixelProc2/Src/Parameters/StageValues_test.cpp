@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include "Library/lib_PixelProc2/Src/CalculateAutoAdjustSettings/AutoAdjustValues.h"
+
 namespace {
 
 // Every field holds its own number, so that a value tells which field it came from.
@@ -50,6 +52,24 @@ TEST(StageValues, ComeFromTheColourOrTheMonochromeGroup) {
     EXPECT_THAT(colour.m_ToneCurve.m_adAmount, testing::ElementsAre(100, 99, 88, 87));
     EXPECT_EQ(colour.m_ToneCurve.m_usMode, 109);
     EXPECT_THAT(colour.m_ToneCurve.m_ausEnd, testing::ElementsAre(118, 119, 120, 121));
+}
+
+TEST(StageValues, MeasuredOnesComeBack) {
+    const AutoAdjustValues measured = {1, 2, 3, 4, 5, 6, 7};
+    for (bool monochrome : {false, true}) {
+        tagAdjustmentParameters record = NumberedRecord();
+        SetMeasuredValues(record, measured, monochrome);
+        StageValues values;
+        values.Take(record, monochrome);
+        EXPECT_NEAR(values.m_dExposure, measured.m_dExposure, 1e-3);
+        EXPECT_NEAR(values.m_dContrast, measured.m_dContrast, 1e-3);
+        EXPECT_NEAR(values.m_dHighlights, measured.m_dHighlight, 1e-3);
+        EXPECT_NEAR(values.m_dShadows, measured.m_dShadow, 1e-3);
+        EXPECT_NEAR(values.m_dSaturation, monochrome ? 0 : measured.m_dSaturation, 1e-3);
+        EXPECT_NEAR(values.m_dSharpness, measured.m_dSharpness, 1e-3);
+        EXPECT_NEAR(values.m_dRetinex, measured.m_dFillLight, 1e-3);
+        EXPECT_THAT(values.m_ToneCurve.m_adAmount, testing::Each(0));
+    }
 }
 
 TEST(StageValues, FollowTheirSwitches) {
