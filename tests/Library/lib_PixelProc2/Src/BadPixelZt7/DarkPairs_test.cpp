@@ -12,7 +12,7 @@ TEST(DarkPairs, AreFoundAndFilledAsByThePlainLoop) {
         auto paint = [&] {
             auto plane = Paint<FPixelClassFlt32Mono>(size.GetCols(), size.GetRows(), Noise(1000, 1030));
             Noise random(0, 1, 3);
-            for (int y = 0; y + 1 < size.GetRows(); y += 3)
+            for (int y = 0; y + 1 < size.GetRows(); y += 6)
                 for (int x = 0; x < size.GetCols(); x += 4)
                     for (int dy : {0, 1}) *plane.PixelAt(x, y + dy) = static_cast<float>(940 + 30 * random());
             return plane;

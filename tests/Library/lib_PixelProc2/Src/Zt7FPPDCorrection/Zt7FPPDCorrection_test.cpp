@@ -109,6 +109,7 @@ TEST(PhaseDetect, CorrectsPairsByTheirSurroundings) {
 
     auto flat = [](int, int, int) { return 1000.0; };
     auto columns = [](int x, int, int) { return 1000.0 + 300 * (x % 5); };
+    auto slopes = [](int x, int y, int) { return 1000.0 + 300 * (x % 5) + 3 * y; };
     auto rows = [](int x, int y, int) { return 1170.0 + 300 * (y % 2) + (x > 9 ? 60 : 0); };
     auto falling = [](int x, int y, int) { return 1000.0 + 20 * ((x - y + 60) % 6); };
     auto rising = [](int x, int y, int) { return 1000.0 + 20 * ((x + y) % 6); };
@@ -120,6 +121,7 @@ TEST(PhaseDetect, CorrectsPairsByTheirSurroundings) {
     } cases[] = {
         {"from above and below", flat, 0, 1000, 1000},
         {"along columns", columns, 0, 2200, 2200},
+        {"along columns, a third of the way each", slopes, 0, 2236, 2239},
         {"gain, kept between the neighbours", rows, 0, 1200, 1500},
         {"along a falling line", falling, 0, 1060, 1040},
         {"along a rising line", rising, 0, 1060, 1080},

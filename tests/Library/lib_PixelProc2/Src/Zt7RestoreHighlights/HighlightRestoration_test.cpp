@@ -232,6 +232,13 @@ TEST_F(HighlightRestoration, ADigitalGainLeavesRoomAboveTheLimit) {
     EXPECT_EQ(*dre.PixelAt(9, 9), 2);
     EXPECT_EQ(*saturation.PixelAt(9, 9), 0);
 
+    // What doesn't clip stays, however bright its balanced blue is.
+    auto whole = Paint<FPixelClassFlt32RGB>(32, 32, [](int, int, int c) { return 9000 + 2000 * c; });
+    Run(whole, capture, kCorvelProfile, saturation, &dre);
+    EXPECT_NEAR(whole.PixelAt(9, 9)->r, 9000, 0.01);
+    EXPECT_NEAR(whole.PixelAt(9, 9)->g, 11000, 0.01);
+    EXPECT_NEAR(whole.PixelAt(9, 9)->b, 13000, 0.01);
+
     capture.digitalISOGain.g = 1;
     Run(image, capture, kCorvelProfile, saturation, &dre);
     EXPECT_EQ(*dre.PixelAt(9, 9), 0);
