@@ -82,6 +82,7 @@ TEST(WaveletLocalContrast, RaisesTextureAndKeepsColors) {
 // Only the conversions and the wavelet itself are those of the product.
 TEST(WaveletLocalContrast, EqualsThePlainWay) {
     constexpr int kCols = 192, kRows = 128;
+    const FRect area(7, 5, kCols - 3, kRows - 2);
     for (bool composed : {false, true}) {
         // Noise, and lights in the dark, which reach the limits.
         auto show = [noise = Noise(0, 9000)](int x, int y, int) mutable {
@@ -91,6 +92,7 @@ TEST(WaveletLocalContrast, EqualsThePlainWay) {
                     expected = Paint<FPixelClass48RGB>(kCols, kRows, show);
         Enhancement enhancement(image);
         LCEData& settings = enhancement.settings;
+        settings.m_rcActiveImage = area;
         settings.m_bWindow = true;
         settings.m_iLevel = 6;
         settings.m_bComposed = composed;
@@ -99,7 +101,9 @@ TEST(WaveletLocalContrast, EqualsThePlainWay) {
 
         using namespace FPixelProc2;
         auto convert = [&](PixBandFunc function) {
-            DoThreadedPix(function, const_cast<Image*>(&expected), const_cast<Image*>(&expected), kRows, &settings, 1);
+            auto picture = const_cast<Image*>(&expected);
+            DoThreadedPixZoom(function, picture, picture, static_cast<uint32_t>(area.GetBottom()), &settings, 1,
+                              static_cast<uint32_t>(area.GetTop()));
         };
         convert(composed ? rgb2lab_Image_MXD : rgb2lab_Image);
         const WaveletSettings own(settings, {kCols, kRows});
@@ -108,7 +112,11 @@ TEST(WaveletLocalContrast, EqualsThePlainWay) {
         const WaveletLevels levels = CarveWaveletLevels(kCols, kRows, scratch, "");
         Do_DWT_forward(
             [&](int y, float* row) {
-                for (int x = 0; x < kCols; ++x) row[x] = expected.PixelAt(x, y)->r;
+                for (int x = 0; x < kCols; ++x)  // around the area its edge is repeated
+                    row[x] = expected
+                                 .PixelAt(std::clamp(x, area.GetX0(), area.GetX1()),
+                                          std::clamp(y, area.GetY0(), area.GetY1()))
+                                 ->r;
             },
             [&](int level, float* details, int count) {
                 const auto& [gain, threshold, beyond] = own.m_Gains[level];
@@ -128,7 +136,8 @@ TEST(WaveletLocalContrast, EqualsThePlainWay) {
                     smallest[std::clamp(i / 3 + k / 3 - 1, 0, 1)][std::clamp(i % 3 + k % 3 - 1, 0, 2)];
         for (int i = 0; i < 6; ++i) *levels.back().PixelAt(i % 3, i / 3) = {sharp[i / 3][i % 3]};
         Do_DWT_backward(levels, [&](int y, const float* row) {
-            for (int x = 0; x < kCols; ++x) {
+            if (y < area.GetTop() || y >= area.GetBottom()) return;
+            for (int x = area.GetLeft(); x < area.GetRight(); ++x) {
                 uint16_t& lightness = expected.PixelAt(x, y)->r;
                 const auto before = static_cast<float>(lightness);
                 lightness = static_cast<uint16_t>(std::clamp(row[x], 0.65f * before, 1.35f * before) + 0.5f);

@@ -80,41 +80,50 @@ TEST_F(Stage2B, EqualsThePlainWayOnEveryRow) {
     auto colorsFrom = [](double low, double high, uint64_t seed) {
         return Paint<FPixelClassFlt32RGB>(kHalfCols, kHalfRows, Noise(low, high, seed));
     };
-    const auto preprocessed = colorsFrom(600, 1000, 1), stage1 = colorsFrom(650, 950, 2),
-               stage2 = colorsFrom(900, 1400, 3);
-    Paint(blue.begin(), kCols, kRows, Noise(890, 910));
+    const auto preprocessed = colorsFrom(600, 3000, 1), stage1 = colorsFrom(650, 2950, 2),
+               stage2 = colorsFrom(900, 4000, 3);
+    Paint(blue.begin(), kCols, kRows, Noise(1790, 1810));
     job.m_Geometry.m_uiISOReduction = 2;
     params.m_fResidualSlider = 1;
-    Zt7Stage2BMain({output, sharpL, preprocessed, stage1, stage2, blue}, job, params);
+    for (const SensorProfile* profile : {&kPellionProfile, &kCorvelProfile}) {
+        job.m_pProfile = profile;
+        Zt7Stage2BMain({output, sharpL, preprocessed, stage1, stage2, blue}, job, params);
 
-    Picture<FPixelClass48RGB> guide(kCols, kRows);
-    ResizeImage(&guide, &preprocessed, true, RESIZE_CUBIC, 2, scratch.data(), scratch.size());
-    std::vector<ResidualRow> rows(kRows, ResidualRow(kCols));
-    for (int y = 5; y <= kRows - 5; ++y) {
-        std::vector<float> own(kCols + 8);
-        for (int x = 0; x < kCols; ++x) own[x] = *blue.PixelAt(x, y);
-        ApplyRawResidual(own.data(), kCols, guide.GetRowPtr(y));
-        for (int x = 0; x < kCols; x += 8) {
-            Color8 color{};
-            Float8 ratio{};
-            for (int i = 0; i < 8; ++i) {
-                if (x + i < 5 || x + i >= kCols - 5) continue;
-                const PlainRestored restored = PlainRestore(stage1, stage2, *guide.PixelAt(x + i, y), own[x + i], x + i,
-                                                            y, {false, 9000}, kPellionProfile.levelAdaptiveResidual);
-                color.r[i] = restored.color.r, color.g[i] = restored.color.g, color.b[i] = restored.color.b;
-                ratio[i] = restored.ratio;
+        Picture<FPixelClass48RGB> guide(kCols, kRows);
+        ResizeImage(&guide, &preprocessed, true, RESIZE_CUBIC, 2, scratch.data(), scratch.size());
+        std::vector<ResidualRow> rows(kRows, ResidualRow(kCols));
+        for (int y = 5; y <= kRows - 5; ++y) {
+            std::vector<float> own(kCols + 8);
+            for (int x = 0; x < kCols; ++x) own[x] = *blue.PixelAt(x, y);
+            ApplyRawResidual(own.data(), kCols, guide.GetRowPtr(y));
+            for (int x = 0; x < kCols; x += 8) {
+                Color8 color{};
+                Float8 ratio{};
+                for (int i = 0; i < 8; ++i) {
+                    if (x + i < 5 || x + i >= kCols - 5) continue;
+                    const PlainRestored restored =
+                        PlainRestore(stage1, stage2, *guide.PixelAt(x + i, y), own[x + i], x + i, y, {false, 9000},
+                                     profile->levelAdaptiveResidual);
+                    color.r[i] = restored.color.r, color.g[i] = restored.color.g, color.b[i] = restored.color.b;
+                    ratio[i] = restored.ratio;
+                }
+                rows[y].Set(x, color, ratio);
             }
-            rows[y].Set(x, color, ratio);
         }
-    }
-    const SharpL detail(1, 1, true);
-    for (int y = 1; y < kRows - 1; ++y) {
-        FPixelClass48RGB pixels[kCols];
-        FPixelClass16SMono sharp[kCols];
-        ApplyResidual(rows[y], kCols, 1.8f, pixels);
-        detail.PartialResidualCreateSharpL(rows[y - 1], rows[y], rows[y + 1], kCols, sharp);
-        EXPECT_EQ(std::memcmp(output.GetRowPtr(y), pixels, sizeof pixels), 0) << y;
-        EXPECT_EQ(std::memcmp(sharpL.GetRowPtr(y), sharp, sizeof sharp), 0) << y;
+        const SharpL detail(1, 1, true);
+        for (int y = 1; y < kRows - 1; ++y) {
+            FPixelClass48RGB pixels[kCols];
+            FPixelClass16SMono sharp[kCols];
+            ApplyResidual(rows[y], kCols, 1.8f, pixels);
+            detail.PartialResidualCreateSharpL(rows[y - 1], rows[y], rows[y + 1], kCols, sharp);
+            for (int x = 0; x < kCols; ++x) {  // the strength is worked out to another last bit
+                const FPixelClass48RGB& pixel = *output.PixelAt(x, y);
+                EXPECT_NEAR(pixel.r, pixels[x].r, 1) << x << ' ' << y;
+                EXPECT_NEAR(pixel.g, pixels[x].g, 1) << x << ' ' << y;
+                EXPECT_NEAR(pixel.b, pixels[x].b, 1) << x << ' ' << y;
+            }
+            EXPECT_EQ(std::memcmp(sharpL.GetRowPtr(y), sharp, sizeof sharp), 0) << y;
+        }
     }
 }
 
