@@ -42,6 +42,22 @@ TEST(AutoAdjustValues, BringPicturesToAMidGrey) {
     }
 }
 
+TEST(AutoAdjustValues, BringAPickedPointToAMidGrey) {
+    const auto image = Paint<FPixelClass48RGB>(90, 60, [](int x, int, int) { return x < 45 ? 500 : 2000; });
+    Zt7StageAutoProcParams params;
+    params.m_rcAnalysis = {0, 0, 90, 60};
+    for (bool composed : {false, true}) {
+        params.m_bComposed = composed;
+        auto exposureAt = [&](std::optional<PictureOffset> point) {
+            params.m_Point = point;
+            ComposedTones tones;
+            return SetUpAutoAdjustParams(image, params, tones).m_dExposure;
+        };
+        EXPECT_GT(exposureAt(PictureOffset{0.2f, 0.5f}), exposureAt({})) << composed;
+        EXPECT_GT(exposureAt({}), exposureAt(PictureOffset{0.8f, 0.5f})) << composed;
+    }
+}
+
 TEST(AutoAdjustValues, OfKnownPictures) {
     const auto grey = Paint<FPixelClass48RGB>(30, 20, Flat{1024});
     const std::vector<int16_t> levels(80, 1024);
@@ -52,6 +68,13 @@ TEST(AutoAdjustValues, OfKnownPictures) {
     EXPECT_NEAR(single.m_dHighlight, 0.294, 1e-3);
     EXPECT_NEAR(single.m_dSaturation, 0.168, 1e-3);
     EXPECT_NEAR(single.m_dFillLight, -0.211, 1e-3);
+
+    // Without a brightness given, the brightest channel tells it.
+    for (int brightest : {0, 1, 2}) {
+        const auto color =
+            Paint<FPixelClass48RGB>(30, 20, [=](int, int, int c) { return c == brightest ? 1448 : 700; });
+        EXPECT_NEAR(CalculateAutoAdjustValuesZt7(levels, color, {0, 0, 30, 20}, {}).m_dExposure, 0, 1e-3) << brightest;
+    }
 
     ComposedTones tones;
     const AutoAdjustValues composed = CalculateAutoAdjustValuesDRX(levels, FColorFloat32(0.145f * 1024), tones);

@@ -51,4 +51,20 @@ TEST(GhostMap, AHundredGhostsInCompanyArePulledDown) {
     }
 }
 
+TEST(GhostMap, AboveAndBelowAreAlike) {
+    Ghosts upright(120), upsideDown(120);
+    const int last = upright.chroma.GetRows() - 1;
+    Paint(upright.chroma.begin(), 150, last + 1, Noise(500, 1500));
+    for (int y = 0; y <= last; ++y) {
+        std::copy_n(upright.chroma.GetRowPtr(y), 150, upsideDown.chroma.GetRowPtr(last - y));
+        std::copy_n(upright.map.GetRowPtr(y), 150, upsideDown.map.GetRowPtr(last - y));
+    }
+    Zt7GhostRemoval(ChromaSamples{upright.chroma}, upright.map);
+    Zt7GhostRemoval(ChromaSamples{upsideDown.chroma}, upsideDown.map);
+    for (int y = 0; y <= last; ++y)
+        for (int x = 0; x < 150; ++x)
+            ASSERT_NEAR(upright.chroma.PixelAt(x, y)->g, upsideDown.chroma.PixelAt(x, last - y)->g, 0.01)
+                << x << ' ' << y;
+}
+
 }  // namespace
