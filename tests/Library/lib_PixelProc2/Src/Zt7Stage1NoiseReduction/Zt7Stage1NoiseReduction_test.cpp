@@ -202,7 +202,7 @@ TEST(Stage1, TheCoarsePassHasItsOwnSettings) {
         float strength, coarsePart;
         double left;
     } cases[] = {{"narrow weights", One, 300, 10, 0, 1, 0.53},
-                 {"a long exposure's darks are no noisier than its lights", One, 300, 5, 0.75f, 1, 0.53},
+                 {"a long exposure, smoothed less in the dark", One, 300, 5, 0.75f, 1, 0.53},
                  {"balanced by sunlight", One, 600, 5, 0, 1, 0.15},
                  {"a composition", Several, 300, 20, 0, 1, 0.79},
                  {"one that takes nothing of the coarse pass", Several, 300, 20, 0, 0, 1}};
