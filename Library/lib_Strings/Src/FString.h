@@ -10,9 +10,12 @@ public:
     FString() = default;
     // A text alone is copied, with "%%" read as "%": a percent sign in a file name is never a conversion.
     FString(const char* text);
-    template <class First, class... Rest>
-    FString(const char* format, First first, Rest... rest) {
-        Format(format, first, rest...);
+    template <class = void>  // so that a text alone means the one above
+    __attribute__((format(printf, 2, 3))) FString(const char* format, ...) {
+        va_list arguments;
+        va_start(arguments, format);
+        FormatV(format, arguments);
+        va_end(arguments);
     }
 
     void Format(const char* format, ...) __attribute__((format(printf, 2, 3)));
