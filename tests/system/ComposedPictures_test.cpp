@@ -38,8 +38,8 @@ public:
         user.record.ullProcessVersion = ProcessVersion(version[0], version[1], version[2], version[3]);
     }
     // Frame 1 is exposed for 4 times as long as its scene needs, each of the others for an eighth of the one before.
-    void Expose(int frame, float noise) {
-        user.camera.exposureTime = 16000 / std::pow(8.f, static_cast<float>(frame - 1));
+    void Expose(float frame, float noise) {
+        user.camera.exposureTime = 16000 / std::pow(8.f, frame - 1);
         m_Stages.Photograph(Scene, noise);
     }
     // Makes a patch of the last frame brighter.
@@ -118,29 +118,33 @@ TEST_P(ComposedPictures, HaveTheLightOfAllFrames) {
     }
 }
 
-// Whenever the photographer stops a frame, it can come again, and nothing of it is left from before.
-TEST(CancelledFrames, CanComeAgain) {
+// Whenever the photographer stops a frame, it can come again, and nothing of it is left from before. Nor is anything of
+// the single frames that the window shows until all are in.
+TEST(Series, BecomesTheSameWhateverComesBetween) {
+    enum Between { Nothing, Cancels, Looks };
     for (uint32_t dataFormat : {37u, 39u}) {
-        std::vector<uint8_t> pictures[2];
-        for (bool cancels : {false, true}) {
+        std::vector<uint8_t> pictures[3];
+        for (Between between : {Nothing, Cancels, Looks}) {
             Camera camera({"", dataFormat});
             int cancelled = 0;
             for (uint16_t frame : {1, 2}) {
                 camera.Expose(frame, 1);
                 int answer = 1;
                 for (int report = 0; answer == 1; ++report) {
-                    EngineUser::sm_Cancel = [&, left = report]() mutable { return cancels && left-- == 0; };
+                    EngineUser::sm_Cancel = [&, left = report]() mutable { return between == Cancels && left-- == 0; };
                     answer = camera.user.Compose(frame, 2, 16000);
                     cancelled += answer == 1;
                 }
                 EngineUser::sm_Cancel = nullptr;
                 EXPECT_EQ(answer, frame == 2 ? 2 : 0);
+                if (between == Looks) camera.Develop();
             }
-            EXPECT_EQ(cancelled > 8, cancels);
+            EXPECT_EQ(cancelled > 8, between == Cancels);
             camera.Develop();
-            pictures[cancels] = camera.user.output;
+            pictures[between] = camera.user.output;
         }
-        EXPECT_EQ(pictures[0], pictures[1]);
+        EXPECT_TRUE(pictures[Nothing] == pictures[Cancels]);
+        EXPECT_TRUE(pictures[Nothing] == pictures[Looks]);
     }
 }
 

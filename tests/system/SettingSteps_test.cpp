@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <random>
 
 #include "tests/Library/lib_ImageProc/Src/FIPEngine2/RealStages.h"
@@ -33,7 +34,7 @@ TEST_P(SettingSteps, LeaveNoTrace) {
     stages.Photograph(LakeScene(), 1);
     record.usWidth = 400, record.usHeight = 300;
 
-    std::mt19937 random(6);
+    std::mt19937 random(1);
     using Field = EAdjustmentParameters;
     const struct {
         Field field;
@@ -47,16 +48,22 @@ TEST_P(SettingSteps, LeaveNoTrace) {
         {Field::srChroma, [&] { record.srChroma.iNumerator ^= 1; }},
         {Field::srHighlightBlend, [&] { record.srHighlightBlend.iNumerator ^= 8; }},
         {Field::srColorSharpness, [&] { record.srColorSharpness.iNumerator ^= 8; }},
+        {Field::usDefringeFlags, [&] { record.usDefringeFlags ^= 3; }},
+        {Field::srToneCurveDarks, [&] { record.srToneCurveDarks.iNumerator ^= 8; }},
+        {Field::uiImageHeaderWord2, [&] { record.uiImageHeaderWord2 ^= 1; }},
     };
+    std::vector<size_t> steps;
+    for (size_t i = 0; i < 2 * std::size(settings); ++i) steps.push_back(i / 2);
+    std::shuffle(steps.begin(), steps.end(), random);
     struct Shown {
         tagAdjustmentParameters record;
         std::vector<uint8_t> picture;
     };
     std::vector<Shown> shown;
-    for (int step = 0; step < 16; ++step) {
+    for (size_t step : steps) {
         ASSERT_EQ(user.Develop(MODE_PREVIEW), 0);
         shown.push_back({record, user.output});
-        const auto& [field, change] = settings[random() % std::size(settings)];
+        const auto& [field, change] = settings[step];
         change();
         user.SendOnly({field});
     }

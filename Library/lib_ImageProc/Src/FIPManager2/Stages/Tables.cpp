@@ -21,8 +21,9 @@ std::vector<PictureRule> GetTables(const DevelopJob& job) {
 
 FString ToneText(const DevelopJob& job) {
     const StageValues& values = job.m_Values;
-    return FString(",Shdw%g,Hilit%g,Contr%g,Expo%g,eColorMode%d", values.m_dShadows, values.m_dHighlights,
-                   values.m_dContrast, values.m_dExposure, job.m_Settings.m_eColorMode);
+    return FString(",Shdw%g,Hilit%g,Contr%g,Expo%g,eColorMode%d,bField66Is3%d,bComposed%d", values.m_dShadows,
+                   values.m_dHighlights, values.m_dContrast, values.m_dExposure, job.m_Settings.m_eColorMode,
+                   job.m_Settings.m_bField66Is3, job.m_Settings.m_bComposed);
 }
 
 static FString ColorSpaceText(const DevelopJob& job) {
@@ -32,9 +33,8 @@ static FString ColorSpaceText(const DevelopJob& job) {
 // Four regions, then how they are divided.
 FString ToneCurveText(const DevelopJob& job) {
     const StageValues::ToneCurve& curve = job.m_Values.m_ToneCurve;
-    FString text;
-    for (double amount : curve.m_adAmount) text += FString(",%g", amount);
-    text += FString(",%d", curve.m_usMode);
+    const auto& [shadows, darks, lights, highlights] = curve.m_adAmount;
+    FString text(",Hl%g,Lt%g,Dk%g,Sd%g,Mode%d", highlights, lights, darks, shadows, curve.m_usMode);
     for (uint16_t end : curve.m_ausEnd) text += FString(",%d", end);
     return text + ColorSpaceText(job);
 }

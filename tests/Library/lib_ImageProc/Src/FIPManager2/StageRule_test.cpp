@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <functional>
 #include <set>
 #include <string>
@@ -39,11 +40,18 @@ const std::vector<Group> kGroups = {
     {'g', {EImage::GammaLUT}},
 };
 
+// Some hosts print numbers with a decimal comma.
+std::string LabelOf(const Intermediate& image) {
+    std::string label = image.m_usLabel.GetASCIIString();
+    std::replace(label.begin(), label.end(), '.', ',');
+    return label;
+}
+
 std::string Changed(const Intermediates& before, const Intermediates& after) {
     std::string changed;
     for (const Group& group : kGroups) {
         size_t count = 0;
-        for (EImage image : group.images) count += before[image].m_usLabel != after[image].m_usLabel;
+        for (EImage image : group.images) count += LabelOf(before[image]) != LabelOf(after[image]);
         EXPECT_TRUE(count == 0 || count == group.images.size()) << "only some of group " << group.name;
         if (count != 0) changed += group.name;
     }
@@ -108,6 +116,7 @@ TEST(StageRule, LabelsChangeWithWhatTheirImagesAreMadeFrom) {
              a.record.srColorShadow = {3, 10};
          },
          "4t"},
+        {"the image section's word", 37, MODE_DEVELOP, [](A& a) { a.record.uiImageHeaderWord2 = 2; }, "4t"},
         {"fill light", 37, MODE_DEVELOP,
          [](A& a) {
              a.record.srColorFillLight = {3, 10};
@@ -116,6 +125,11 @@ TEST(StageRule, LabelsChangeWithWhatTheirImagesAreMadeFrom) {
         {"tone curve", 37, MODE_DEVELOP,
          [](A& a) {
              a.record.srToneCurveDarks = {3, 10};
+         },
+         "4c"},
+        {"two regions of the tone curve", 37, MODE_DEVELOP,
+         [](A& a) {
+             a.record.srToneCurveShadows = {0, 10}, a.record.srToneCurveDarks = {51, 10};
          },
          "4c"},
         {"a point of the tone curve", 37, MODE_DEVELOP, [](A& a) { a.record.usToneCurve2 = 99; }, "4c"},
@@ -129,6 +143,8 @@ TEST(StageRule, LabelsChangeWithWhatTheirImagesAreMadeFrom) {
             asked.record.usOption89 = 1;
             asked.record.usZoomRight = asked.record.usZoomBottom = 200;
             asked.record.srValue101 = {100, 1};
+            asked.record.srToneCurveShadows = {5, 10};
+            asked.record.srToneCurveDarks = {1, 1};
             asked.request.m_szOutput = FSize(3000, 2000);
             asked.request.m_uiStripCount = 2;
             if (c.kind == MODE_LOUPE) asked.request.m_rcImage = FRect(0, 0, 100, 100);
