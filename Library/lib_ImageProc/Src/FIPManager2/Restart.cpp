@@ -119,6 +119,9 @@ void IPManager2::TidyUp(uint32_t state) {
     if (measures || state == STATE_GPU_COMBINE) state = STATE_STAGE1;
     if (state < STATE_PREPROCESS || state > STATE_STAGE4) return;
     m_Pictures.CleanSurfaces();
+    if (measures && !AreFound(kPreprocessed)) {
+        for (EImage image : kPreprocessed) m_Pictures.Forget(image);  // they are made together
+    }
     std::vector<EImage> needed = GetNeeded(state);
     if (measures) needed.insert(needed.end(), std::begin(kPreprocessed), std::end(kPreprocessed));
     if (measures) needed.insert(needed.end(), std::begin(kComposed), std::end(kComposed));

@@ -112,6 +112,31 @@ TEST_P(Series, IsComposedOnce) {
     EXPECT_EQ(StandInExecutor::GetRunCount(FIPERequest::ComposeSetup), runs);
 }
 
+// An export keeps little of what it makes. Wherever it is cancelled, its window and others can go on.
+TEST_P(Series, SurvivesCancelledExports) {
+    const std::vector<uint8_t> whole = ComposeAfresh();
+    for (int exports : {1, 2}) {
+        int answer = 1;
+        for (int report = 0; answer == 1; ++report) {
+            SCOPED_TRACE(testing::Message() << exports << " cancelled at report " << report);
+            for (uint16_t frame : {1, 2, 3}) user.Compose(frame, 3);
+            for (int i = 0; i < exports; ++i) {
+                EngineUser::sm_Cancel = [left = report]() mutable { return left-- == 0; };
+                answer = user.Develop(MODE_OUTPUT_8);
+                EngineUser::sm_Cancel = nullptr;
+                ASSERT_GE(answer, 0);
+            }
+            if (exports == 2) {
+                user.record.usWindowId = 2;
+                Develop();
+                user.record.usWindowId = 1;
+            }
+            EXPECT_EQ(Develop(), whole);
+            Forget();
+        }
+    }
+}
+
 // High sensitivities make smaller pictures of it, as long as the caller doesn't ask for all that there is.
 TEST_P(Series, KeepsAllItsPixels) {
     ComposeAfresh();
