@@ -105,8 +105,12 @@ bool IPManager2::PlaceInputs(const std::vector<EImage>& inputs) {
     });
 }
 
-// Every develop leaves a small picture and its map behind, from which a quick display can be made later.
+// Every develop leaves a small picture and its map behind, from which a quick display can be made later. An export
+// keeps no copy of them: the next develop does.
 void IPManager2::CreateQuickDisplayImage() {
+    for (EImage image : {EImage::QuickDisIn, EImage::QuickDisMap}) {
+        if (m_Pictures.IsOnItsSurface(image) && m_Pictures.Restore(image)) m_Pictures.KeepCopy(image);
+    }
     if (m_Pictures[EImage::QuickDisIn].m_bFound || m_Pictures[EImage::QuickDisIn].m_pObj) return;
     if (m_Job.m_Settings.m_bComposed) m_Pictures.Restore(EImage::PreprocessOut);  // no preprocessing has left it there
     if (!m_Pictures[EImage::PreprocessOut].m_pObj || !m_Pictures.Restore(EImage::PreprocessGhostMap)) return;
