@@ -148,4 +148,28 @@ TEST(Series, BecomesTheSameWhateverComesBetween) {
     }
 }
 
+// Also when the shortest exposure has far more weight than the longest.
+TEST(Series, ComesBackFromItsFiles) {
+    for (uint32_t dataFormat : {37u, 39u}) {
+        for (float stops : {4.f, 5.f}) {
+            SCOPED_TRACE(testing::Message() << "format " << dataFormat << ", " << stops << " stops apart");
+            TempFolder folder;
+            std::string path = folder.Path("series");
+            Camera camera({"", dataFormat});
+            EngineUser& user = camera.user;
+            user.record.pPreliminaryPath = path.data();
+            for (uint16_t frame : {1, 2, 3}) {
+                camera.Expose(1 + static_cast<float>(frame - 1) * stops / 3, 1);
+                ASSERT_EQ(user.Compose(frame, 3, 16000, MODE_PRELIMINARY_FILES), frame == 3 ? 2 : 0);
+            }
+            camera.Develop();
+            const std::vector<uint8_t> composed = user.output;
+            user.engine.freeDllMemory(E_FREE_DLL_WINDOW_KEEP_BLOCKS, 1, nullptr);
+            EXPECT_EQ(user.Compose(1, 3, 16000), 2);
+            camera.Develop();
+            EXPECT_TRUE(user.output == composed);
+        }
+    }
+}
+
 }  // namespace

@@ -110,7 +110,11 @@ void PreliminaryFiles::MoveImage(Way way, const char* name, const PictureStore& 
     }
     const int result = cache->AccessPixmapOfObjectFromMemBridge(m_sPath.c_str(), NameOf(name).c_str(), picture.m_pObj,
                                                                 picture.m_eType);
-    if (result != 1 || !IsPicture(*pictures.RecordOf(image).m_pPixmap)) Fail(way, result == -3 ? "open" : "read", name);
+    // Weights grow with the steps between the exposures, and no stage reads them again.
+    const bool isWeight = image == EImage::ScaleMap || image == EImage::ScaleMapBlue;
+    if (result != 1 || !(isWeight || IsPicture(*pictures.RecordOf(image).m_pPixmap))) {
+        Fail(way, result == -3 ? "open" : "read", name);
+    }
 }
 
 void PreliminaryFiles::MoveBytes(Way way, const char* name, void* bytes, uint64_t size) const {
