@@ -38,6 +38,10 @@ bool HasGrain(const DevelopJob& job) {
     return job.m_Settings.m_bBnW && job.m_Values.m_bGrain && !job.m_Settings.m_bQuickDisplay;
 }
 
+bool HasFringes(const DevelopJob& job) {
+    return !job.m_Settings.m_bBnW && (job.m_Values.m_Green.m_bOn || job.m_Values.m_Magenta.m_bOn);
+}
+
 void Render(const FIPERequestZt7Stage4& request, const Image& image, const RetinexMap& retinex, FPixmap& output) {
     const DevelopJob& job = *request.m_pJob;
     constexpr FColorSpace kWorkingSpace = 2;
@@ -56,18 +60,27 @@ void Render(const FIPERequestZt7Stage4& request, const Image& image, const Retin
     }
 }
 
+// `clean` may be the same picture.
+void TakeFringesAway(const DevelopJob& job, const Image& image, const Image& clean) {
+    const StageValues& values = job.m_Values;
+    if (HasFringes(job)) Defringing(clean, image, FringeOf(values.m_Green), FringeOf(values.m_Magenta));
+}
+
+// The next touch of a slider finds a kept picture again: it must not lose its colours a second time.
+Image CopyWithoutFringes(const DevelopJob& job, const Image& kept, Scratch& scratch) {
+    if (!HasFringes(job)) return kept;
+    const Image copy = scratch.CarveMap<FPixelClass48RGB>(kept.GetCols(), kept.GetRows(), kNoMemory);
+    TakeFringesAway(job, kept, copy);
+    return copy;
+}
+
 // Fills the output with a picture of its size, the part of the whole one that begins at `corner`.
-void Finish(const FIPERequestZt7Stage4& request, Image image, const RetinexMap& retinex, const FPoint& corner,
-            Scratch& scratch, FPixmap& output) {
+void Finish(const FIPERequestZt7Stage4& request, const Image& image, const RetinexMap& retinex, const FPoint& corner,
+            FPixmap& output) {
     const DevelopJob& job = *request.m_pJob;
     const RequestSettings& settings = job.m_Settings;
     const StageValues& values = job.m_Values;
     const WorkGeometry& geometry = job.m_Geometry;
-    if (!settings.m_bBnW && (values.m_Green.m_bOn || values.m_Magenta.m_bOn)) {
-        const Image clean = scratch.CarveMap<FPixelClass48RGB>(image.GetCols(), image.GetRows(), kNoMemory);
-        Defringing(clean, image, FringeOf(values.m_Green), FringeOf(values.m_Magenta));
-        image = clean;
-    }
     Render(request, image, retinex, output);
     if (settings.m_bBnW && values.m_bLV) {
         LensVignettingSim(output, static_cast<float>(values.m_dLVAmount), static_cast<float>(values.m_dLVMidPoint),
@@ -88,8 +101,8 @@ void FinishZoom(const FIPERequestZt7Stage4& request, Scratch& scratch, const FPi
     FRect inOutput = shown;
     inOutput.OffsetRect(-wanted.GetLeft(), -wanted.GetTop());
     FPixmapTemplate<Pixel> part = PartOf(output, inOutput);
-    Finish(request, PartOf(image, shown), PartOf(*request.m_pStage3ImageRtnx, shown),
-           {zoom.GetLeft() + inOutput.GetLeft(), zoom.GetTop() + inOutput.GetTop()}, scratch, part);
+    Finish(request, CopyWithoutFringes(job, PartOf(image, shown), scratch), PartOf(*request.m_pStage3ImageRtnx, shown),
+           {zoom.GetLeft() + inOutput.GetLeft(), zoom.GetTop() + inOutput.GetTop()}, part);
 }
 
 void FinishRows(const FIPERequestZt7Stage4& request, Scratch& scratch) {
@@ -102,11 +115,12 @@ void FinishRows(const FIPERequestZt7Stage4& request, Scratch& scratch) {
         const EnlargedRows rows =
             OriginalPellionUpsampling(image, retinex, job.m_Geometry.m_szDelivered, first, output.GetRows(),
                                       {HasGrain(job), job.m_Settings.IsLow()}, scratch);
-        return Finish(request, rows.image, rows.retinex, {0, first}, scratch, output);
+        TakeFringesAway(job, rows.image, rows.image);
+        return Finish(request, rows.image, rows.retinex, {0, first}, output);
     }
     const FRect shown(0, first, output.GetCols(), first + output.GetRows()), &all = job.m_Geometry.m_rcImage;
-    Finish(request, PartOf(image, shown), PartOf(retinex, shown), {all.GetLeft(), all.GetTop() + first}, scratch,
-           output);
+    Finish(request, CopyWithoutFringes(job, PartOf(image, shown), scratch), PartOf(retinex, shown),
+           {all.GetLeft(), all.GetTop() + first}, output);
 }
 
 }  // namespace
