@@ -137,9 +137,9 @@ void PictureStore::Release() {
     for (EImage table : kTables) {
         if (m_Images[table].m_pObj && !IsFilled(table)) SurfaceOf(table).RemoveRefnBlock(m_Images[table].m_usLabel);
     }
-    for (Intermediate& image : m_Images) image.m_pObj = nullptr;
-    for (stSurfacePointer& surface : m_aWorkSurfaces) surface.ForgetImages();
-    m_pCache->FreeCallerMemoryObjects();
+    for (Intermediate& image : m_Images) {
+        if (image.m_pObj) ReleaseObject(image.m_pObj);
+    }
     for (auto lent = m_aLent.rbegin(); lent != m_aLent.rend(); ++lent) {
         m_aWorkSurfaces[lent->m_uiSurface].RemoveRefnBlock(lent->m_usLabel);
     }

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <memory>
 
 #include "Library/lib_ImageProc/Src/FIPManager.h"
 #include "Library/lib_Util/Src/FException.h"
@@ -204,6 +205,17 @@ TEST_P(Store, PrintsKnownPixelsOnly) {
     Place(EImage::Stage2BSharpL, "sharp-L", FPixmap::SRGB48, FSize(9, 7));
     ASSERT_TRUE(store.Carve(EImage::Stage2BSharpL));
     EXPECT_THROW(PictureStore::PrintObject(store[EImage::Stage2BSharpL].m_pObj, ""), FException);
+}
+
+// Other managers work with the same cache.
+TEST_P(Store, LetsGoOfItsOwnPicturesOnly) {
+    Make(EImage::Stage1Input, 5);
+    const auto item = std::make_shared<int>();
+    store[EImage::Stage1Input].m_pObj->Keep(item);
+    PictureStore().Release();
+    EXPECT_EQ(item.use_count(), 2);
+    store.Release();
+    EXPECT_EQ(item.use_count(), 1);
 }
 
 TEST_P(Store, LendsWhatIsFree) {
