@@ -10,10 +10,11 @@ namespace {
 constexpr int64_t kPlenty = std::numeric_limits<int64_t>::max() / 2;
 
 std::atomic<int64_t> gLeft = kPlenty;
+std::atomic<size_t> gLeast = 0;
 thread_local bool tElsewhere = false;
 
 void* Take(size_t bytes, size_t alignment) {
-    if (!tElsewhere && gLeft.fetch_sub(1, std::memory_order_relaxed) <= 0) throw std::bad_alloc();
+    if (!tElsewhere && bytes >= gLeast && gLeft.fetch_sub(1, std::memory_order_relaxed) <= 0) throw std::bad_alloc();
     void* memory = std::aligned_alloc(alignment, (bytes + alignment - 1) / alignment * alignment);
     if (!memory) throw std::bad_alloc();
     return memory;
@@ -21,7 +22,10 @@ void* Take(size_t bytes, size_t alignment) {
 
 }  // namespace
 
-MemoryShortage::MemoryShortage(int64_t n) { gLeft = n - 1; }
+MemoryShortage::MemoryShortage(int64_t n, size_t least) {
+    gLeast = least;
+    gLeft = n - 1;
+}
 MemoryShortage::~MemoryShortage() { gLeft = kPlenty; }
 bool MemoryShortage::WasFelt() const { return gLeft < 0; }
 

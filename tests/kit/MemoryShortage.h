@@ -1,12 +1,13 @@
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 
 // As long as this lives, the program's n-th request for memory from now on fails, and all behind it. It counts `new`,
-// on all threads and in all libraries.
+// on all threads and in all libraries. Requests for less than `least` bytes find memory still, and don't count.
 class MemoryShortage {
 public:
-    explicit MemoryShortage(int64_t n);
+    explicit MemoryShortage(int64_t n, size_t least = 0);
     ~MemoryShortage();
     MemoryShortage(const MemoryShortage&) = delete;
     MemoryShortage& operator=(const MemoryShortage&) = delete;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <new>
 #include <vector>
 
 #include "Library/lib_PixelProc2/Src/Filters/PixAdaptLUT.h"
@@ -112,7 +113,9 @@ Float8 LoadDetail(const FPixelClass16SMono* from, int count) {
 class LumaStep : LumaSharpening {
 public:
     explicit LumaStep(const SharpData& settings)
-        : LumaSharpening(settings), m_Factors(m_adFactors, kLevelSteps, kPoints, kLevelSteps[kPoints - 1]) {}
+        : LumaSharpening(settings), m_Factors(m_adFactors, kLevelSteps, kPoints, kLevelSteps[kPoints - 1]) {
+        if (!m_Factors.IsAvailable()) throw std::bad_alloc();
+    }
 
     Color8 operator()(const Color8& c, Float8 detail) const {
         const Float8 luma = (0.299f * c.r + 0.587f * c.g + 0.114f * c.b) * m_fLumaScale;

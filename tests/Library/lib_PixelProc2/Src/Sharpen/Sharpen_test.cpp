@@ -5,10 +5,12 @@
 #include <array>
 #include <cmath>
 #include <cstring>
+#include <new>
 
 #include "Library/lib_PixelProc2/Src/Filters/PixAdaptLUT.h"
 #include "tests/Library/lib_PixelProc2/Src/Sharpen/SharpeningCases.h"
 #include "tests/kit/Cores.h"
+#include "tests/kit/MemoryShortage.h"
 #include "tests/kit/Pictures.h"
 
 namespace {
@@ -91,6 +93,13 @@ TEST(Sharpen, EqualsThePlainLoopForAnyPartOfThePicture) {
                 });
         }
     }
+}
+
+TEST(Sharpen, NeedsMemoryForItsCurve) {
+    const Image image = Paint<FPixelClass48RGB>(9, 9, Noise(0, 65535)), target(9, 9);
+    const Detail detail = Paint<FPixelClass16SMono>(9, 9, Noise(-4000, 4000));
+    const MemoryShortage shortage(1, 65536);
+    EXPECT_THROW(SharpenZt7(image, detail, SharpData(), FRect(0, 0, 9, 9), target), std::bad_alloc);
 }
 
 TEST(Sharpen, AmountsFollowTheSliderAndTheSize) {
