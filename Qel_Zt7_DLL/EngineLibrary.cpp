@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <new>
 #include <utility>
 
 #include "BuildSettings.h"
@@ -19,10 +20,16 @@ namespace {
 constexpr uint32_t kCachePoolSize = 9920;  // for settings and other small objects; images lie on the surfaces
 
 // Runs an entry's work; whatever it throws becomes a status code.
-template <class Work>
+template <int noMemory = E_ANSWER_NO_MEMORY, class Work>
 int Guarded(Work work) {
     try {
         return work();
+    } catch (const std::bad_alloc&) {
+        FDebugPrintf("An engine call lacked memory\n");
+        return noMemory;
+    } catch (const char* refusal) {  // the system has no thread for the executor
+        FDebugPrintf("%s\n", refusal);
+        return noMemory;
     } catch (...) {
         FDebugPrintf("An exception ended an engine call\n");
         return E_ANSWER_EXCEPTION;
@@ -118,7 +125,7 @@ EngineLibrary::~EngineLibrary() { finalize(); }
 
 int EngineLibrary::initialize(const char* key, tagDllCapabilityData* capability, const char* spillFolder) {
     if (!key || std::strncmp(key, ENGINE_HANDSHAKE, sizeof ENGINE_HANDSHAKE - 1) != 0) return E_ANSWER_REFUSED;
-    return Guarded([&]() -> int {
+    return Guarded<E_ANSWER_EXCEPTION>([&]() -> int {
         SetDllCapabilityData(capability);
         if (m_Surfaces.HasBegun()) return 0;  // another driver of this process uses the engine already
 

@@ -1,6 +1,7 @@
 #include "Qel_Zt7_DLL/EngineLibrary.h"
 
 #include <gtest/gtest.h>
+#include <pthread.h>
 #include <sys/prctl.h>
 
 #include <cstring>
@@ -13,6 +14,7 @@
 #include "Library/lib_ImageProc/Src/FIPERequest.h"
 #include "Library/lib_ImageProc/Src/FIPManager.h"
 #include "tests/kit/EngineUser.h"
+#include "tests/kit/MemoryShortage.h"
 #include "tests/kit/Process.h"
 #include "tests/kit/StandInExecutor.h"
 #include "tests/kit/TempFolder.h"
@@ -72,6 +74,24 @@ INSTANTIATE_TEST_SUITE_P(, Engine,
                          [](const auto& sensor) {
                              return std::string(sensor.param.profile->name) + std::to_string(sensor.param.dataFormat);
                          });
+
+TEST_P(Engine, TellsThatMemoryOrThreadsAreShort) {
+    EXPECT_EQ(user.engine.finalize(), 0);
+    {
+        const MemoryShortage shortage(1);
+        EXPECT_EQ(user.engine.initialize(ENGINE_HANDSHAKE, &capability, ""), -14);
+    }
+    EXPECT_EQ(Start(), 0);
+
+    pthread_attr_t usual, huge;
+    pthread_getattr_default_np(&usual);
+    pthread_attr_init(&huge);
+    pthread_attr_setstacksize(&huge, size_t{1} << 60);  // no new thread can have that
+    ASSERT_EQ(pthread_setattr_default_np(&huge), 0);
+    EXPECT_EQ(user.Develop(MODE_PREVIEW), -13);
+    pthread_setattr_default_np(&usual);
+    EXPECT_EQ(user.Develop(MODE_PREVIEW), 0);
+}
 
 TEST_P(Engine, SurvivesACancelAtEveryProgressReport) {
     const std::vector<uint8_t> fresh = DevelopAfresh(MODE_PREVIEW);

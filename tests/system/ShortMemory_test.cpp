@@ -12,7 +12,8 @@ namespace {
 class ShortMemory : public testing::TestWithParam<uint32_t> {};
 INSTANTIATE_TEST_SUITE_P(DataFormat, ShortMemory, testing::Values(37, 39));
 
-// In the middle of a develop there is no memory any more, until its end. The next one makes its picture.
+// In the middle of a develop there is no memory any more, or none for large pieces, until its end. That is what it
+// tells, and the next one makes its picture.
 TEST_P(ShortMemory, EndsOneDevelop) {
     const TempFolder folder;
     const SyntheticCamera camera(GetParam());
@@ -21,24 +22,29 @@ TEST_P(ShortMemory, EndsOneDevelop) {
     std::ofstream(path, std::ios::binary).write(reinterpret_cast<const char*>(file.data()), file.size());
 
     std::vector<uint8_t> right;
-    bool felt = true;
-    for (int64_t n = 1; felt; n *= 2) {
-        SCOPED_TRACE(n);
+    auto endAt = [&](int64_t n, size_t least) {
+        SCOPED_TRACE(testing::Message() << n << " of " << least << " bytes");
         ImageProcess driver;
-        ASSERT_EQ(driver.initDll(folder.Path("Spill"), PRODUCT_DIR), 0);
-        ASSERT_EQ(driver.setFile(path), 0);
+        EXPECT_EQ(driver.initDll(folder.Path("Spill"), PRODUCT_DIR), 0);
+        EXPECT_EQ(driver.setFile(path), 0);
         auto develop = [&] { return driver.process(E_BASE_CAPTURE, 1, E_DEVELOP_PREVIEW, 200, 150); };
         int answer;
+        bool felt;
         {
-            const MemoryShortage shortage(n);
+            const MemoryShortage shortage(n, least);
             answer = develop();
             felt = shortage.WasFelt();
         }
-        EXPECT_TRUE(answer == -4 || answer == 0) << answer;
-        ASSERT_EQ(develop(), 0);
+        EXPECT_TRUE(answer == 0 || (answer == -4 && driver.failure() == E_ANSWER_NO_MEMORY)) << driver.failure();
+        EXPECT_EQ(develop(), 0);
         const std::vector<uint8_t> picture(driver.getPreview().begin(), driver.getPreview().end());
-        if (n == 1) right = picture;
+        if (right.empty()) right = picture;
         EXPECT_EQ(picture, right);
+        return felt;
+    };
+    for (const size_t least : {0, 16384}) {
+        for (int64_t n = 1; endAt(n, least); n *= 2) {
+        }
     }
 }
 

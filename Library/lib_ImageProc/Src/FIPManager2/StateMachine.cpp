@@ -1,4 +1,7 @@
 #include "Library/lib_ImageProc/Src/FIPManager2/IPManager2.h"
+
+#include <new>
+
 #include "Library/lib_Util/Src/FDebug.h"
 #include "Library/lib_Util/Src/FException.h"
 
@@ -78,6 +81,9 @@ void IPManager2::priProcessIdle() {
                          exception.Why());
             status.Fail(ERROR_EXCEPTION, "IPManager2::priProcessIdle: caught FException(%s, %s)!", exception.What(),
                         exception.Why());
+        } catch (const std::bad_alloc&) {
+            FDebugPrintf("IPManager2::priProcessIdle caught bad_alloc exception\n");
+            status.Fail(ERROR_MEMORY, "IPManager2::priProcessIdle: memory is short!");
         } catch (...) {
             FDebugPrintf("IPManager2::priProcessIdle caught unhandled unknown exception\n");
             status.Fail(ERROR_EXCEPTION, "IPManager2::priProcessIdle: caught exception!");
