@@ -1,3 +1,4 @@
+#include <dlfcn.h>
 #include <gtest/gtest.h>
 
 #include <fstream>
@@ -45,6 +46,19 @@ TEST_P(ShortMemory, EndsOneDevelop) {
     for (const size_t least : {0, 16384}) {
         for (int64_t n = 1; endAt(n, least); n *= 2) {
         }
+    }
+}
+
+// What is thrown while a library is being loaded leaves the loader locked for good.
+TEST(ShortMemoryAtLoad, EndsNoLibrary) {
+    ASSERT_TRUE(dlopen("libQt6Widgets.so.6", RTLD_NOW)) << dlerror();  // the toolkit's own affair
+    for (const char* name :
+         {"huffcodec", "surfacebroker", "Sensor/pellion_engine", "Sensor/corvel_engine", "vrf_import_plugin"}) {
+        const std::string path = std::string(PRODUCT_DIR "/") + name + ".dylib";
+        ASSERT_FALSE(dlopen(path.c_str(), RTLD_NOW | RTLD_NOLOAD)) << path;
+        const MemoryShortage shortage(1);
+        void* library = dlopen(path.c_str(), RTLD_NOW);
+        EXPECT_TRUE(library && dlclose(library) == 0) << name;
     }
 }
 

@@ -102,11 +102,14 @@ int AskDevice(cl_device_id device, cl_device_info question, const std::string& n
     return status;
 }
 
-DeviceInfo::DeviceInfo() {
-    for (const Question& question : kQuestions) {
-        if (question.answer == Question::Number) m_Numbers[question.id] = question.unasked;
-        if (question.answer == Question::Text) m_Texts[question.id];
-    }
+uint64_t DeviceInfo::Number(cl_device_info question) const {
+    const auto answer = m_Numbers.find(question);
+    return answer != m_Numbers.end() ? answer->second : std::ranges::find(kQuestions, question, &Question::id)->unasked;
+}
+
+std::string DeviceInfo::Text(cl_device_info question) const {
+    const auto answer = m_Texts.find(question);
+    return answer != m_Texts.end() ? answer->second : std::string();
 }
 
 int DeviceInfo::SetDeviceInfo(cl_device_id device) {

@@ -10,17 +10,15 @@
 // What a device says about itself. Before anybody asked it, it is a GPU without memory.
 class DeviceInfo {
 public:
-    DeviceInfo();
-
     // Asks all questions. The first that fails ends it with its status; the rest stays as it was.
     int SetDeviceInfo(cl_device_id device);
 
-    uint64_t Number(cl_device_info question) const { return m_Numbers.at(question); }
-    const std::string& Text(cl_device_info question) const { return m_Texts.at(question); }
+    uint64_t Number(cl_device_info question) const;
+    std::string Text(cl_device_info question) const;
     const std::vector<size_t>& MaxWorkItemSizes() const { return m_MaxWorkItemSizes; }
 
 private:
-    std::map<cl_device_info, uint64_t> m_Numbers;
+    std::map<cl_device_info, uint64_t> m_Numbers;  // those that it answered
     std::map<cl_device_info, std::string> m_Texts;
     std::vector<size_t> m_MaxWorkItemSizes;
 };

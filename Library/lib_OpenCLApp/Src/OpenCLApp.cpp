@@ -27,7 +27,9 @@ std::string KernelFolder() {
 
 }  // namespace
 
-OpenCLApp::OpenCLApp() : m_sKernelFolder(KernelFolder()) {}
+std::string OpenCLApp::GetKernelPath(const std::string& program) const {
+    return (m_sKernelFolder.empty() ? KernelFolder() : m_sKernelFolder) + "/" + program;
+}
 
 int OpenCLApp::Prepare(int platformId, int deviceId, const std::string& logPath) {
     SetGPULogPath(logPath);

@@ -7,11 +7,10 @@
 #include "Library/lib_OpenCLApp/Src/KernelFile.h"
 #include "Library/lib_OpenCLApp/Src/OpenCLLibrary.h"
 
-// The device that this engine develops on, and the programs built for it. One request at a time uses it.
+// The device that this engine develops on, and the programs built for it. One request at a time uses it. It is made
+// while the engine is being loaded, when nothing may fail.
 class OpenCLApp {
 public:
-    OpenCLApp();
-
     // Makes the device of that place in the list of that platform ready, unless one is. Returns 0 when stages can run
     // on it; else a negative status, and nothing is kept.
     int Prepare(int platformId, int deviceId, const std::string& logPath);
@@ -30,7 +29,7 @@ public:
     int LoadSourceProgam(const std::string& path, GPUProgram& program);  // from plain text
 
     void SetKernelFolder(const std::string& folder) { m_sKernelFolder = folder; }
-    std::string GetKernelPath(const std::string& program) const { return m_sKernelFolder + "/" + program; }
+    std::string GetKernelPath(const std::string& program) const;
 
 private:
     int SetupCL(int platformId, int deviceId);
@@ -44,7 +43,7 @@ private:
     cl_device_id m_device = nullptr;
     DeviceInfo m_deviceInfo;
     std::map<std::string, GPUProgram> m_Programs;  // goes before the context
-    std::string m_sKernelFolder;
+    std::string m_sKernelFolder;                   // empty: it lies beside the engine
 };
 
 // Programs that load an engine can see what it works on, and how many requests found the device ready since it was made
