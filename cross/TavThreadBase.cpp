@@ -1,5 +1,8 @@
 #include "cross/TavThreadBase.h"
 
+#include <chrono>
+#include <new>
+
 void TavThreadBase::StartThreadJob() {
     {
         const std::lock_guard guard(m_lock);
@@ -42,10 +45,16 @@ void TavThreadBase::RunInternal() {
         DoThreadJob();
         guard.lock();
         m_bRunning = false;
-        if (!m_bCancel && !m_bTerminate) {
-            QMetaObject::invokeMethod(
-                &m_notices, [this] { OnJobCompleted(); }, Qt::QueuedConnection);
-        }
+        // Without memory for the notice it waits for some.
+        while (!m_bCancel && !m_bTerminate && !PostNotice()) m_wakeUp.wait_for(guard, std::chrono::milliseconds(20));
         m_bCancel = false;
     }
+}
+
+bool TavThreadBase::PostNotice() try {
+    QMetaObject::invokeMethod(
+        &m_notices, [this] { OnJobCompleted(); }, Qt::QueuedConnection);
+    return true;
+} catch (const std::bad_alloc&) {
+    return false;
 }

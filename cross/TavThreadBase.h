@@ -21,7 +21,7 @@ public:
     void StopThread();           // cancels the job that runs and waits for the worker's end
 
 protected:
-    // On the worker:
+    // On the worker; no exception may leave them:
     virtual bool IsNextJob() = 0;  // takes the next job, if there is one; must not call the operations above
     virtual void DoThreadJob() = 0;
     // On the main thread, unless the job was cancelled or the worker stopped:
@@ -29,6 +29,7 @@ protected:
 
 private:
     void RunInternal();
+    bool PostNotice();  // of a job that has ended; false when memory is short
 
     mutable std::mutex m_lock;  // guards the flags, and the decision that there is no job
     std::condition_variable m_wakeUp;

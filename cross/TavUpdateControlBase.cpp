@@ -72,7 +72,7 @@ QImage TavUpdateControlBase::Develop(const TavDevelopParam& job) try {
         image.convertToColorSpace(QColorSpace::SRgb);
     }
     return image;
-} catch (const std::bad_alloc&) {
+} catch (...) {
     return {};
 }
 

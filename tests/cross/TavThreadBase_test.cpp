@@ -2,7 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <QTest>
 #include <atomic>
+
+#include "tests/kit/MemoryShortage.h"
 
 namespace {
 
@@ -10,10 +13,11 @@ struct Worker : TavThreadBase {
     ~Worker() override { StopThread(); }
     bool IsNextJob() override { return waiting.exchange(false); }
     void DoThreadJob() override { ++done; }
-    void OnJobCompleted() override {}
+    void OnJobCompleted() override { ++told; }
 
     std::atomic<bool> waiting = false;
     std::atomic<int> done = 0;
+    int told = 0;
 };
 
 // However the worker and the main thread meet, also just as the worker falls asleep. A lost job hangs the test.
@@ -27,6 +31,24 @@ TEST(TavThreadBaseThreads, DoesEveryJob) {
         if (i % 5000 == 0) worker.StopThread();
     }
     EXPECT_EQ(worker.done, 20000);
+}
+
+TEST(TavThreadBaseThreads, TellsOfAJobOnceThereIsMemory) {
+    Worker worker;
+    auto finishWithoutMemory = [&] {
+        const MemoryShortage shortage(1);
+        worker.waiting = true;
+        worker.StartThreadJob();
+        while (!shortage.WasFelt()) {
+        }
+    };
+    worker.StartThreadJob();
+    finishWithoutMemory();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return worker.told == 1; }));
+
+    finishWithoutMemory();
+    worker.StopThread();
+    EXPECT_EQ(worker.done, 2);
 }
 
 }  // namespace
