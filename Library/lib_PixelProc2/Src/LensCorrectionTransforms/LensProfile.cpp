@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <limits>
 #include <optional>
 #include <sstream>
 #include <string>
@@ -32,7 +33,8 @@ std::istream& Getline(std::istream& text, std::string& line) {
 
 // Nothing for a damaged row.
 std::optional<ProfileRow> ReadRow(const std::string& line) {
-    constexpr double kLargestSetting = 1e9, kLargestCoefficient = 10;  // those of a lens are near 1 or 0
+    constexpr double kLargestSetting = std::numeric_limits<float>::max();  // distances can be as good as infinite
+    constexpr double kLargestCoefficient = 10;                             // those of a lens are near 1 or 0
     std::istringstream fields(line);
     std::string field;
     double values[11];

@@ -36,6 +36,7 @@ TEST(LensProfile, TheRowNearestToTheCapture) {
         Profile({Row("17 2.8 1", "0.01"), Row("17 2.8 9", "0.02"), Row("17 4 1", "0.03"), Row("17 4 9", "0.04"),
                  Row("28.1 4 1", "0.05"), Row("28.1 4 9", "0.06"), Row("28.1 8 9", "0.07"), Row("50 4 1", "0.09"),
                  Row("50 4 9", "0.10"), Row("50 4.4 9", "0.11"), Row("50 8 9", "0.12")});
+    const std::string infinite = Profile({Row("50 4 9", "0.1"), Row("50 4 4294967295", "0.2")});
     const std::string steep = Profile({Row("20 4 9", "1"), Row("40 4 9", "1.3")});
     const struct {
         const char* name;
@@ -52,6 +53,7 @@ TEST(LensProfile, TheRowNearestToTheCapture) {
         {"far shorter than all", profile, 1, 4, 1, 0.03},
         {"longer than all", profile, 300, 8, 1, 0.12},
         {"farther than all", profile, 17, 4, 10, 0},
+        {"at infinity, as EXIF writes it", infinite, 50, 4, 4294967295.f, 0.2},
         {"plausible between", steep, 25, 4, 9, 1.075},
         {"implausible between, nearer to the shorter", steep, 29, 4, 9, 1},
         {"implausible between, nearer to the longer", steep, 30, 4, 9, 1.3},
@@ -76,7 +78,8 @@ TEST(LensProfile, TextsOfAllKinds) {
         double red;
     } cases[] = {{"carriage returns", Profile({row}, "\r\n"), 0.5},
                  {"more rows than announced", Profile({Row("50 4 1", "0.3"), row}, "\n", 1), 0},
-                 {"damaged rows", Profile({"50 4 9 0.6", "50 4 9 x 1 1 1 1e999 1 1 1", "", later}), 0.25},
+                 {"damaged rows",
+                  Profile({"50 4 9 0.6", "50 4 9 x 1 1 1 1e999 1 1 1", Row("50 4 1e39", "0.7"), "", later}), 0.25},
                  {"only a part of the header", "3\n3\n3", 0},
                  {"nothing", "", 0}};
     for (const auto& c : cases) EXPECT_EQ(Select(c.profile.c_str(), 50, 4, 9).m_acfCoefficients[0].r, c.red) << c.name;
