@@ -5,6 +5,7 @@
 #include <numbers>
 #include <span>
 #include <string>
+#include <utility>
 
 #include "Library/lib_PixelProc2/Src/CameraData/CamfileAccess.h"
 #include "Library/lib_Strings/Src/FPropTree.h"
@@ -14,6 +15,13 @@
 using FPixelProc2::F2DTable;
 using FPixelProc2::FGainGrid;
 using Gains = std::optional<SpatialGains>;
+
+// Nothing when one is beyond what a float can hold.
+static std::optional<FGainGrid> IfFinite(FGainGrid gains) {
+    const bool finite = std::all_of(gains.GetRowPtr(0), gains.GetRowPtr(gains.GetRows()),
+                                    [](float gain) { return std::isfinite(gain); });
+    return finite ? std::optional(std::move(gains)) : std::nullopt;
+}
 
 std::optional<FGainGrid> ConvertGains(const FCamdata& data, const char* list, const char* channel) {
     FPropList codes(nullptr, list);
@@ -28,7 +36,7 @@ std::optional<FGainGrid> ConvertGains(const FCamdata& data, const char* list, co
     FGainGrid gains(matrix->GetDimSize(1), matrix->GetDimSize(0));
     std::transform(matrix->GetDataUINT8(), matrix->GetDataUINT8() + matrix->GetElementCount(), gains.GetRowPtr(0),
                    [&](uint8_t code) { return static_cast<float>(step * code) + static_cast<float>(least); });
-    return gains;
+    return IfFinite(std::move(gains));
 }
 
 std::optional<FGainGrid> BlendGains(const std::optional<FGainGrid>& a, double weightA,
@@ -38,7 +46,7 @@ std::optional<FGainGrid> BlendGains(const std::optional<FGainGrid>& a, double we
     FGainGrid blend(a->GetCols(), a->GetRows());
     std::transform(first.GetRowPtr(0), first.GetRowPtr(first.GetRows()), second.GetRowPtr(0), blend.GetRowPtr(0),
                    [=](float x, float y) { return static_cast<float>(weightA * x) + static_cast<float>(weightB * y); });
-    return blend;
+    return IfFinite(std::move(blend));
 }
 
 namespace {

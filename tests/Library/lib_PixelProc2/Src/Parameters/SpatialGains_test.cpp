@@ -92,6 +92,7 @@ TEST(SpatialGains, AreWholeOrMissing) {
     EXPECT_FALSE(build(0, [](Calibration&) {}));
     EXPECT_FALSE(build(11, [](Calibration&) {}));  // more apertures than there are names
     EXPECT_FALSE(build(2, [](Calibration& camera) { PutGains(camera, "SpatialGainsProps_1_MOD", 1, 0, 1); }));
+    EXPECT_FALSE(build(2, [](Calibration& camera) { PutGains(camera, "SpatialGainsProps_1_MOD", 1, 1e39, 1); }));
     EXPECT_FALSE(build(2, [](Calibration& camera) {  // another size than the rest
         camera.Put<uint8_t>("SpatialGainsProps_1_INFCodes", {2, 1}, {0, 0});
     }));
