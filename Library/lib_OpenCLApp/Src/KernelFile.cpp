@@ -1,20 +1,23 @@
 #include "Library/lib_OpenCLApp/Src/KernelFile.h"
 
+#include <cstdio>
 #include <cstring>
 #include <fstream>
-#include <iterator>
 #include <optional>
 
 #include "BuildSettings.h"
+#include "Library/lib_FileIO/Src/FileHandle.h"
 #include "Library/lib_Util/Src/FDebug.h"
 
 namespace {
 
 std::optional<std::string> ReadFile(const std::string& path) {
-    std::ifstream file(path, std::ios::binary);
+    const FileHandle file(std::fopen(path.c_str(), "rbe"));
     if (!file) return std::nullopt;
-    std::string bytes((std::istreambuf_iterator<char>(file)), {});
-    if (file.bad()) return std::nullopt;
+    std::string bytes;
+    char piece[4096];
+    while (const size_t size = std::fread(piece, 1, sizeof piece, file.get())) bytes.append(piece, size);
+    if (std::ferror(file.get())) return std::nullopt;
     return bytes;
 }
 

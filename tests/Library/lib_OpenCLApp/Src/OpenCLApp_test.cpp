@@ -145,6 +145,9 @@ TEST(KernelFile, ReadsWhatTheBuildEnciphered) {
     EXPECT_EQ(file.LoadSourceFile(), KernelFile::NOT_NAMED);
     file.m_sourceFileName = folder.Path("program");
     EXPECT_EQ(file.LoadSourceFile(), KernelFile::NOT_READABLE);
+    file.m_sourceFileName = folder.Path();
+    EXPECT_EQ(file.LoadSourceFile(), KernelFile::NOT_READABLE);
+    file.m_sourceFileName = folder.Path("program");
     const std::string bytes = Encipher(text);
     EXPECT_EQ(bytes.find("program"), bytes.npos);
     std::ofstream(file.m_sourceFileName, std::ios::binary) << bytes;
