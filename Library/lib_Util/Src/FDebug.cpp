@@ -18,11 +18,14 @@ std::atomic<FDebugListener> g_Listener =
 std::mutex g_GPULogLock;
 FileHandle g_GPULog;
 
-// Answers the length of the text, which is cut to the buffer.
+// Answers the length of the text. What is cut to the buffer still ends its line.
 template <size_t Size>
 int FormatText(char (&text)[Size], const char* format, va_list arguments) {
+    constexpr int kLongest = Size - 1;
     text[0] = 0;
-    return std::clamp(vsnprintf(text, Size, format, arguments), 0, static_cast<int>(Size) - 1);
+    const int length = vsnprintf(text, Size, format, arguments);
+    if (length > kLongest) text[kLongest - 1] = '\n';
+    return std::clamp(length, 0, kLongest);
 }
 
 }  // namespace
@@ -70,11 +73,16 @@ void GPULogFile(char* path, const char* text) {
 }
 
 int FGPUDebugLogPrintf(char* path, const char* format, ...) {
-    char text[2048];
     va_list arguments;
     va_start(arguments, format);
-    int length = FormatText(text, format, arguments);
+    int length = FGPUDebugLogVPrintf(path, format, arguments);
     va_end(arguments);
+    return length;
+}
+
+int FGPUDebugLogVPrintf(char* path, const char* format, va_list arguments) {
+    char text[2048];
+    int length = FormatText(text, format, arguments);
     GPULogFile(path, text);
     return length;
 }

@@ -27,8 +27,9 @@ protected:
 TEST_F(DebugPrint, HandsItsTextToTheListener) {
     EXPECT_EQ(FDebugPrintf("%d%%", 50), 3);
     EXPECT_EQ(heard, "50%");
-    EXPECT_EQ(FDebugPrintf("%3000d", 1), 2047);
+    EXPECT_EQ(FDebugPrintf("%3000d\n", 1), 2047);
     EXPECT_EQ(heard.size(), 3u + 2047u);
+    EXPECT_EQ(heard.back(), '\n');
 }
 
 TEST_F(DebugPrint, AssertionsThrowTheirReportAndAssumptionsReturn) {
@@ -63,11 +64,14 @@ TEST(GPULog, StaysWithTheFirstFileThatOpens) {
     GPULogFile(missing.data(), "lost\n");
     GPULogFile(first.data(), "100%s\n");
     EXPECT_EQ(FGPUDebugLogPrintf(second.data(), "%s %d\n", "two", 2), 6);
+    EXPECT_EQ(FGPUDebugLogPrintf(second.data(), "%-3000d\n", 3), 2047);
+    GPULogFile(first.data(), "four\n");
 
     std::stringstream log;
     log << std::ifstream(first).rdbuf();
     std::string time = "[0-9][0-9]/[0-9][0-9]/[0-9][0-9] [0-9][0-9]:[0-9][0-9]:[0-9][0-9] ";
-    EXPECT_THAT(log.str(), testing::MatchesRegex(time + "100%s\n" + time + "two 2\n"));
+    EXPECT_THAT(log.str(),
+                testing::MatchesRegex(time + "100%s\n" + time + "two 2\n" + time + "3 +\n" + time + "four\n"));
     EXPECT_FALSE(std::filesystem::exists(second));
 }
 
