@@ -1,6 +1,7 @@
 #include "cross/TavThreadBase.h"
 
 #include <chrono>
+#include <exception>
 #include <new>
 
 void TavThreadBase::StartThreadJob() {
@@ -9,7 +10,11 @@ void TavThreadBase::StartThreadJob() {
         m_bTerminate = false;
     }
     m_wakeUp.notify_one();
-    if (!m_thread.joinable()) m_thread = std::thread(&TavThreadBase::RunInternal, this);
+    if (m_thread.joinable()) return;
+    try {
+        m_thread = std::thread(&TavThreadBase::RunInternal, this);
+    } catch (const std::exception&) {  // no thread to be had; the next call tries again
+    }
 }
 
 void TavThreadBase::RequestJobCancel() {

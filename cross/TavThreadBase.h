@@ -15,7 +15,9 @@ public:
     TavThreadBase(const TavThreadBase&) = delete;
     TavThreadBase& operator=(const TavThreadBase&) = delete;
 
-    void StartThreadJob();       // there is a job; the worker starts, wakes, or comes to it after the one at hand
+    // There is a job; the worker starts, wakes, or comes to it after the one at hand. When the system has no thread for
+    // it, the job waits for the next call.
+    void StartThreadJob();
     void RequestJobCancel();     // the job that runs now, if any, is not to count
     bool IsJobCanceled() const;  // from any thread
     void StopThread();           // cancels the job that runs and waits for the worker's end

@@ -1,7 +1,6 @@
 #include "Qel_Zt7_DLL/EngineLibrary.h"
 
 #include <gtest/gtest.h>
-#include <pthread.h>
 #include <sys/prctl.h>
 
 #include <cstring>
@@ -83,13 +82,10 @@ TEST_P(Engine, TellsThatMemoryOrThreadsAreShort) {
     }
     EXPECT_EQ(Start(), 0);
 
-    pthread_attr_t usual, huge;
-    pthread_getattr_default_np(&usual);
-    pthread_attr_init(&huge);
-    pthread_attr_setstacksize(&huge, size_t{1} << 60);  // no new thread can have that
-    ASSERT_EQ(pthread_setattr_default_np(&huge), 0);
-    EXPECT_EQ(user.Develop(MODE_PREVIEW), -13);
-    pthread_setattr_default_np(&usual);
+    {
+        const ThreadShortage shortage;
+        EXPECT_EQ(user.Develop(MODE_PREVIEW), -13);
+    }
     EXPECT_EQ(user.Develop(MODE_PREVIEW), 0);
 }
 

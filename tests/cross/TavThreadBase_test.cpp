@@ -51,4 +51,16 @@ TEST(TavThreadBaseThreads, TellsOfAJobOnceThereIsMemory) {
     EXPECT_EQ(worker.done, 2);
 }
 
+TEST(TavThreadBaseThreads, StartsOnceThereIsAThread) {
+    Worker worker;
+    worker.waiting = true;
+    {
+        const ThreadShortage shortage;
+        worker.StartThreadJob();
+        EXPECT_TRUE(worker.waiting);
+    }
+    worker.StartThreadJob();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return worker.told == 1; }));
+}
+
 }  // namespace

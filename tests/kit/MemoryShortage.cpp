@@ -32,6 +32,15 @@ bool MemoryShortage::WasFelt() const { return gLeft < 0; }
 MemoryShortage::Elsewhere::Elsewhere() { tElsewhere = true; }
 MemoryShortage::Elsewhere::~Elsewhere() { tElsewhere = false; }
 
+ThreadShortage::ThreadShortage() {
+    pthread_getattr_default_np(&m_Usual);
+    pthread_attr_t huge;
+    pthread_attr_init(&huge);
+    pthread_attr_setstacksize(&huge, size_t{1} << 60);  // there is no room for such a stack
+    pthread_setattr_default_np(&huge);
+}
+ThreadShortage::~ThreadShortage() { pthread_setattr_default_np(&m_Usual); }
+
 // The forms that are not here call these.
 void* operator new(size_t bytes) { return Take(bytes, __STDCPP_DEFAULT_NEW_ALIGNMENT__); }
 void* operator new(size_t bytes, const std::nothrow_t&) noexcept {  // the address sanitizer has its own

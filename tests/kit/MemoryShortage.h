@@ -1,5 +1,7 @@
 #pragma once
 
+#include <pthread.h>
+
 #include <cstddef>
 #include <cstdint>
 
@@ -22,4 +24,16 @@ public:
         Elsewhere(const Elsewhere&) = delete;
         Elsewhere& operator=(const Elsewhere&) = delete;
     };
+};
+
+// As long as this lives, the system refuses the program any new thread.
+class ThreadShortage {
+public:
+    ThreadShortage();
+    ~ThreadShortage();
+    ThreadShortage(const ThreadShortage&) = delete;
+    ThreadShortage& operator=(const ThreadShortage&) = delete;
+
+private:
+    pthread_attr_t m_Usual;
 };
