@@ -2,10 +2,13 @@
 
 #include <dlfcn.h>
 #include <sys/mman.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <cstring>
 #include <map>
+#include <new>
+#include <utility>
 
 #include "BuildSettings.h"
 #include "Library/lib_ImageProc/Src/FIPManager.h"
@@ -91,21 +94,60 @@ void EngineUser::SetISO(float iso) {
     std::fill(std::copy(data.begin(), data.end(), calibration.begin()), calibration.end(), uint8_t{0});
 }
 
-static constexpr size_t kHeader = 54;
+namespace {
 
-static void TakePixels(const std::vector<uint8_t>& bitmap, std::vector<uint8_t>& pixels) {
-    uint32_t bytes;
-    std::memcpy(&bytes, bitmap.data() + 2, sizeof bytes);
-    if (bytes > kHeader) pixels.insert(pixels.end(), bitmap.begin() + kHeader, bitmap.begin() + bytes);
+constexpr size_t kHeader = 54;
+
+// Room for as much as was asked for. Whoever writes one byte more meets a page that nobody may touch.
+class LentOutput {
+public:
+    explicit LentOutput(size_t bytes) {
+        const auto page = static_cast<size_t>(sysconf(_SC_PAGESIZE));
+        const size_t writable = (bytes + page - 1) / page * page;
+        m_uiMapped = writable + page;
+        void* start = mmap(nullptr, m_uiMapped, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+        m_pStart = static_cast<uint8_t*>(start);
+        m_pData = m_pStart + writable - bytes;
+        if (start == MAP_FAILED || mprotect(m_pStart + writable, page, PROT_NONE) != 0) throw std::bad_alloc();
+    }
+    ~LentOutput() { munmap(m_pStart, m_uiMapped); }
+    LentOutput(const LentOutput&) = delete;
+
+    uint8_t* Data() const { return m_pData; }
+    // Appends what lies behind the header.
+    void TakePixels(std::vector<uint8_t>& pixels) const {
+        uint32_t bytes;
+        std::memcpy(&bytes, m_pData + 2, sizeof bytes);
+        if (bytes > kHeader) pixels.insert(pixels.end(), m_pData + kHeader, m_pData + bytes);
+    }
+
+private:
+    size_t m_uiMapped;
+    uint8_t *m_pStart, *m_pData;
+};
+
+// What a caller allocates for the size in its record. That of an output counts as the sensor lies, that of a loupe or a
+// zoom either way, all others as the picture is seen.
+size_t BytesAskedFor(const tagAdjustmentParameters& record, uint32_t mode) {
+    auto bytes = [&](size_t columns, size_t rows) {
+        const size_t line = (columns * (Is16BitMode(mode) ? 6 : 3) + 3) & ~size_t{3};
+        return kHeader + line * rows;
+    };
+    const size_t asTold = bytes(record.usWidth, record.usHeight), swapped = bytes(record.usHeight, record.usWidth);
+    const bool turned = record.usOrientation >= 5 && record.usOrientation <= 8;
+    if (turned && IsOutputMode(mode)) return swapped;
+    return turned && (IsLoupeMode(mode) || mode == MODE_ZOOM) ? std::max(asTold, swapped) : asTold;
 }
+
+}  // namespace
 
 int EngineUser::DisplayQuickly() {
     sm_aProgress.clear();
     output.clear();
-    std::vector<uint8_t> buffer(kHeader + 1200 * 3 * 1200);
+    const LentOutput lent(BytesAskedFor(record, MODE_QUICK_DISPLAY));
     const int answer = engine.requestProcess_quickdisplay({}, MODE_QUICK_DISPLAY, raw.data(), record, Progress,
-                                                          capacityMiB, buffer.data());
-    if (answer == 0) TakePixels(buffer, output);
+                                                          capacityMiB, lent.Data());
+    if (answer == 0) lent.TakePixels(output);
     return answer;
 }
 
@@ -113,13 +155,15 @@ int EngineUser::Develop(uint32_t mode) {
     sm_aProgress.clear();
     output.clear();
     strips = 0;
-    std::vector<uint8_t> buffer(kHeader + (size_t{record.usWidth} + 1) * 6 * record.usHeight + 1024);
+    size_t size = BytesAskedFor(record, mode);
+    if (capacityMiB != 0) size = std::min(size, size_t{capacityMiB} << 20);
+    const LentOutput lent(size);
     for (;;) {
         tagAdjustmentParameters sent = record;
         int answer = engine.requestProcess(&sent, {-1, -1, -1, -1}, mode, raw.data(), GetBlock, ReturnBlock, Progress,
-                                           capacityMiB, buffer.data());
+                                           capacityMiB, lent.Data());
         if (answer != 0 && answer != 3) return answer;
-        TakePixels(buffer, output);
+        lent.TakePixels(output);
         ++strips;
         if (answer == 0) return 0;
         mode = MODE_NEXT_STRIP;

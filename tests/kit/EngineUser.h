@@ -34,7 +34,8 @@ public:
     EngineUser& operator=(const EngineUser&) = delete;
 
     // A whole picture in the given mode, all strips of it. The answer of the last call; `output` holds the pixels
-    // behind the headers, `strips` how many there were.
+    // behind the headers, `strips` how many there were. An engine that writes more than the record asks for ends the
+    // program.
     int Develop(uint32_t mode);
     // Hands the picture over as a frame of a series, the longest exposure first. `longest` is its time.
     int Compose(uint16_t number, uint16_t total, float longest = 4000, uint32_t mode = MODE_DEVELOP);
