@@ -448,6 +448,33 @@ TEST_P(Engine, NeverWritesBeyondASmallBuffer) {
     }
 }
 
+// However narrow the picture and what the caller has room for. Behind that lies a page that nobody may touch.
+TEST_P(Engine, WritesNoMoreThanWasAskedFor) {
+    tagAdjustmentParameters& record = user.record;
+    record.usZoomLeft = record.usZoomTop = record.usOption122 = record.usOption123 = 0;
+    record.usZoomRight = record.usZoomBottom = record.usOption124 = record.usOption125 = 16;
+    record.srValue101 = {100, 1};
+    for (const FSize& picture : {FSize(880, 60), FSize(60, 640)}) {
+        user.camera.active = {64, 48, 63 + picture.GetCols(), 47 + picture.GetRows()};
+        record.usCropRight = static_cast<uint16_t>(picture.GetCols());
+        record.usCropBottom = static_cast<uint16_t>(picture.GetRows());
+        for (float iso : {100.0f, 800.0f}) {
+            user.SetISO(iso);
+            for (uint16_t orientation : {1, 6}) {
+                record.usOrientation = orientation;
+                for (const auto& [width, height] : {std::pair(800, 16), {16, 800}}) {
+                    record.usWidth = static_cast<uint16_t>(width);
+                    record.usHeight = static_cast<uint16_t>(height);
+                    for (uint32_t mode : {MODE_PREVIEW, MODE_DEVELOP, MODE_LOUPE, MODE_OUTPUT_16, MODE_ZOOM}) {
+                        EXPECT_EQ(user.Develop(mode), 0) << "mode " << mode;
+                    }
+                    Forget();
+                }
+            }
+        }
+    }
+}
+
 // What a request does not change, the next one finds: neither a wish that cannot be met nor one that is not served
 // costs anything.
 TEST_P(Engine, KeepsItsPicturesWhenItRefuses) {

@@ -172,7 +172,8 @@ void GeometryChoice::ChooseFrame() {
 void GeometryChoice::ReduceForISO() {
     const float iso = GetFloatFromCamfile("CaptureISO", m_Calibration);
     const int factor = m_Request.m_pParameterSet->uiOption84 != 0 ? 1 : ReductionAtISO(m_Settings.m_uiCameraType, iso);
-    if (factor == 1) return;
+    const FRect active = OnWorkGrid(m_rcActive);
+    if (factor == 1 || std::min(active.GetCols(), active.GetRows()) < factor) return;  // nothing would be left
 
     m_uiISOReduction = static_cast<uint32_t>(factor);
     // Stage 1 has means that run along rows and columns, in a copy of half the size too: there they carry the last bit
@@ -181,9 +182,9 @@ void GeometryChoice::ReduceForISO() {
     if (WritesOutput(m_Settings)) {
         m_szOutput = FSize(std::max(m_szOutput.GetCols() / factor, 1), std::max(m_szOutput.GetRows() / factor, 1));
     } else if (m_Settings.m_uiKind == MODE_DEVELOP || m_Settings.m_uiKind == MODE_DEVELOP_12) {
-        FSize limit(m_rcTrim.GetCols() / factor, m_rcTrim.GetRows() / factor);
-        bool beyond = m_szOutput.GetCols() > limit.GetCols() || m_szOutput.GetRows() > limit.GetRows();
-        if (beyond && !Whole(limit).IsEmpty()) m_szOutput = limit;
+        // Each side by itself: the caller has no room for more than it asked for.
+        const FSize limit(m_rcTrim.GetCols() / factor, m_rcTrim.GetRows() / factor);
+        if (!Whole(limit).IsEmpty()) m_szOutput = SizeOf(Common(Whole(m_szOutput), Whole(limit)));
     }
 }
 

@@ -177,6 +177,27 @@ TEST(WorkGeometry, MakesOutputsOfHighISOSmaller) {
     }
 }
 
+// Each side by itself: the caller may have asked for other proportions than those of the crop.
+TEST(WorkGeometry, MakesNoSideLargerThanAskedFor) {
+    for (uint32_t kind : {MODE_DEVELOP, MODE_DEVELOP_12}) {
+        AskedPicture s(37, kind);
+        s.camera.captureISO = 800;
+        s.request.m_szOutput = FSize(4000, 20);
+        ASSERT_EQ(s.Take(), 0u);
+        EXPECT_EQ(s.geometry.m_szOutput, FSize(2712, 20));
+    }
+}
+
+TEST(WorkGeometry, ReducesNothingToNothing) {
+    for (const auto& [rows, reduction] : {std::pair(8, 4u), {7, 0u}, {2, 0u}}) {
+        AskedPicture s(37, MODE_PREVIEW);
+        s.camera.captureISO = 6400;
+        s.camera.active.bottom = s.camera.active.top + rows - 1;
+        ASSERT_EQ(s.Take(), 0u);
+        EXPECT_EQ(s.geometry.m_uiISOReduction, reduction) << rows;
+    }
+}
+
 // What is larger than the developed frame, or than the caller's buffer, comes in parts of 1500 rows. Only the first
 // kind is enlarged from the crop.
 TEST(WorkGeometry, DividesLargeOutputs) {
