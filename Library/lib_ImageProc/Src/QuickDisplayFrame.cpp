@@ -49,6 +49,11 @@ FRect FindCrop(const FRect& crop, const FRect& active, const FRect& picture, con
     return {left, top, left + size.GetCols(), top + size.GetRows()};
 }
 
+// How wide all of a crop is shown. The caller may have rounded its rows down.
+int ColumnsIn(const FSize& room, const FSize& crop) {
+    return std::min(room.GetCols(), (room.GetRows() + 1) * crop.GetCols() / crop.GetRows());
+}
+
 // A factor that multiplies whole numbers without an error.
 struct Scale {
     int64_t wanted, available;
@@ -67,24 +72,26 @@ void SetQuickDisplayFrame(const FIPManagerRequest& request, const RequestSetting
     const SensorProfile& profile = *request.m_pProfile;
     const FRect picture = geometry.OnWorkGrid(geometry.m_rcActive);
     const FRect crop = FindCrop(request.m_rcCrop, geometry.m_rcActive, picture, settings, geometry.m_bDCCropping);
-    const FSize wanted = request.m_szOutput;
     const bool turned = settings.m_uiRotate % 180 != 0;
+    const FSize room = turned ? Swapped(request.m_szOutput) : request.m_szOutput;
 
     FSize frame = profile.QuickDisplay(settings.m_bOtherFrame).size;
     Scale scale = {kWidth, picture.GetCols()};
-    if ((turned ? wanted.GetRows() : wanted.GetCols()) < kWidth && !crop.IsEmpty()) {
-        scale = {std::min(std::max(wanted.GetCols(), wanted.GetRows()), kWidth), crop.GetCols()};
+    const int columns = crop.IsEmpty() ? kWidth : ColumnsIn(room, SizeOf(crop));
+    if (columns < kWidth) {
+        scale = {columns, crop.GetCols()};
         frame = FSize(scale.ToEven(geometry.m_szWork.GetCols()), scale.ToEven(geometry.m_szWork.GetRows()));
     }
-    const FRect shown = scale(crop);
-    if (shown.IsEmpty() || shown.GetLeft() < 0 || shown.GetTop() < 0 || shown.GetRight() > frame.GetCols() ||
-        shown.GetBottom() > frame.GetRows()) {
-        throw StageFailure{ERROR_GEOMETRY, kOutOfBounds};
-    }
+    const FRect whole = Whole(frame), all = scale(picture);
+    FRect shown = scale(crop);
+    shown.SetCols(std::min(shown.GetCols(), room.GetCols()));  // rounding may have given one too many
+    shown.SetRows(std::min(shown.GetRows(), room.GetRows()));
+    auto isInFrame = [&](const FRect& r) { return !r.IsEmpty() && Common(r, whole) == r; };
+    if (!isInFrame(shown) || !isInFrame(all)) throw StageFailure{ERROR_GEOMETRY, kOutOfBounds};
 
     geometry.m_szReduced = geometry.m_szSharpL = frame;
-    geometry.m_rcReducedKeep = Whole(frame);
-    geometry.m_rcReducedActive = scale(picture);
+    geometry.m_rcReducedKeep = whole;
+    geometry.m_rcReducedActive = all;
     geometry.m_rcTrim = shown;
     geometry.ClearParts();
     geometry.m_uiStripCount = 1;

@@ -47,6 +47,7 @@ TEST(QuickDisplayFrame, ShowsTheCropOfTheCamera) {
         {37, false, kAll, 1, {600, 400}, {652, 418}, {23, 8, 623, 408}},
         {37, false, kAll, 6, {400, 600}, {652, 418}, {23, 8, 623, 408}},
         {41, false, {904, 0, 4520, 3616}, 1, {500, 500}, {762, 510}, {130, 4, 630, 504}},
+        {37, false, kAll, 1, {600, 200}, {328, 210}, {11, 4, 312, 204}},
     };
     for (const auto& c : cases) {
         AskedPicture s(c.dataFormat, MODE_QUICK_DISPLAY, c.low);
@@ -60,6 +61,31 @@ TEST(QuickDisplayFrame, ShowsTheCropOfTheCamera) {
         EXPECT_EQ(s.geometry.m_rcTrim, c.shown);
         const FSize size(c.shown.GetCols(), c.shown.GetRows());
         EXPECT_EQ(s.geometry.m_szDelivered, c.orientation < 5 ? size : FSize(size.GetRows(), size.GetCols()));
+    }
+}
+
+// Whatever the caller has room for, and however it rounded the size that the crop has there.
+TEST(QuickDisplayFrame, FitsBothSides) {
+    constexpr FRect kCrops[] = {
+        {0, 644, 5424, 2972}, {0, 284, 5424, 3332}, {0, 0, 5424, 3616}, {304, 0, 5120, 3616}, {904, 0, 4520, 3616}};
+    for (const FRect& crop : kCrops) {
+        for (int columns = 10; columns <= 1112; ++columns) {
+            const int rows = columns * crop.GetRows() / crop.GetCols();
+            for (const auto& [room, orientation] :
+                 {std::pair(FSize(columns, rows), 1), {FSize(rows + 1, columns), 6}, {FSize(columns, rows / 2), 3}}) {
+                AskedPicture s(37, MODE_QUICK_DISPLAY);
+                s.request.m_rcCrop = crop;
+                s.request.m_szOutput = room;
+                s.record.usOrientation = static_cast<uint16_t>(orientation);
+                ASSERT_EQ(TakeFrame(s), 0u);
+                const FSize& size = s.geometry.m_szDelivered;
+                ASSERT_TRUE(size.GetCols() <= room.GetCols() && size.GetRows() <= room.GetRows())
+                    << testing::PrintToString(size) << " in " << testing::PrintToString(room);
+                if (orientation == 1 && columns < 1024) {
+                    ASSERT_EQ(size.GetCols(), columns);
+                }
+            }
+        }
     }
 }
 
@@ -95,6 +121,12 @@ TEST(QuickDisplayFrame, RefusesWhatItCannotShow) {
          2},
         {"a picture at the edge of the frame", active({0, 0, 5423, 3615}), 0},
         {"a small picture", active({216, 80, 2000, 1500}), 2},
+        {"a picture that is taller than the frame",
+         [&](AskedPicture& s) {
+             active({216, 0, 5415, 3775})(s);
+             s.request.m_rcCrop = {0, 644, 5200, 2876};
+         },
+         2},
     };
     for (const auto& c : cases) {
         AskedPicture s(37, MODE_QUICK_DISPLAY);
