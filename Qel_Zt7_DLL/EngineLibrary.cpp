@@ -72,6 +72,14 @@ void MakeEven(tagAdjustmentParameters& record, FRect& rectangle) {
     }
 }
 
+// The caller has room for the size in its record, which it may tell as the sensor lies or as the picture is seen.
+// Without one it went by the rectangle.
+bool HasRoomFor(const FRect& part, const tagAdjustmentParameters& record) {
+    auto fits = [&](int columns, int rows) { return columns <= record.usWidth && rows <= record.usHeight; };
+    return record.usWidth == 0 || record.usHeight == 0 || fits(part.GetCols(), part.GetRows()) ||
+           (IsTurned(record) && fits(part.GetRows(), part.GetCols()));
+}
+
 bool SetLoupeOutput(tagAdjustmentParameters& record, const SensorProfile& profile) {
     bool cropped = record.usCroppedReadout == 1;
     FSize size;
@@ -180,6 +188,7 @@ int EngineLibrary::requestProcess(tagAdjustmentParameters* record, tagstRECT rec
     FRect area = ToRect(rectangle);
     if (IsLoupeMode(mode)) {
         area = {record->usZoomLeft, record->usZoomTop, record->usZoomRight, record->usZoomBottom};
+        if (!HasRoomFor(area, *record)) return E_ANSWER_REFUSED;
         MakeEven(*record, area);
     }
     FitPreview(*record, mode, m_Profile.previewBox);

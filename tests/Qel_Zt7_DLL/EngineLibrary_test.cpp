@@ -175,6 +175,8 @@ TEST_P(Engine, RefusesWhatItCannotDevelop) {
         {"another maker's sensor", -4, [&] { user.record.usCameraType = 7; }},
         {"an output that is too large", -2, [&] { user.record.usWidth = EngineLibrary::kMaxWidth + 1; }, MODE_DEVELOP},
         {"an output without size", -2, [&] { user.record.usHeight = 0; }},
+        {"a loupe that is larger than the output", -2,
+         [&] { user.record.usZoomRight = user.record.usZoomBottom = 200; }, MODE_LOUPE},
         {"no picture", -1, [&] { user.raw.clear(), user.raw.shrink_to_fit(); }},
         {"a part that was never begun", -1, [] {}, MODE_NEXT_STRIP},
         {"files without a name", -2, [] {}, MODE_PRELIMINARY_FILES},

@@ -72,6 +72,7 @@ private:
     void ReduceForISO();
     FSize GetSizeAtHighISO(int reach) const;  // of a preprocessed picture with so much around what it shows
     void ChooseImage();
+    bool HasRoomForZoom() const;
     void ChooseParts();
     void ChooseWindow();
     FRect CalculateRectSizeAtLoupe(const FRect& image) const;
@@ -204,17 +205,27 @@ void GeometryChoice::ChooseImage() {
     const bool open = m_Request.m_rcImage == FRect(-1, -1, -1, -1) || m_Request.m_rcImage == FRect();
     m_rcImage = open && !m_Settings.m_bLoupeReq ? Whole(m_szOutput) : Common(m_Request.m_rcImage, Whole(m_szOutput));
     m_rcZoom = FRect(record.usZoomLeft, record.usZoomTop, record.usZoomRight, record.usZoomBottom);
-    if (m_rcImage.IsEmpty() || (m_Settings.m_bZoom && m_rcZoom.IsEmpty())) {
+    if (m_rcImage.IsEmpty() || (m_Settings.m_bZoom && (m_rcZoom.IsEmpty() || !HasRoomForZoom()))) {
         throw StageFailure{ERROR_GEOMETRY, kOutOfBounds};
     }
+}
+
+// The caller has room for the size of the output, which it may tell as the sensor lies.
+bool GeometryChoice::HasRoomForZoom() const {
+    auto fits = [&](const FSize& room) {
+        return m_rcZoom.GetCols() <= room.GetCols() && m_rcZoom.GetRows() <= room.GetRows();
+    };
+    return fits(m_szOutput) || (m_Settings.m_uiRotate % 180 != 0 && fits(Swapped(m_szOutput)));
 }
 
 void GeometryChoice::ChooseParts() {
     constexpr int kLongest = 10000;
     const FSize onSensor = m_Settings.m_uiRotate % 180 == 0 ? m_szOutput : Swapped(m_szOutput);
-    m_bLargeOutput = onSensor.GetCols() > kLongest;
-    m_bStripOutput = !m_bLargeOutput && (onSensor.GetCols() > m_szSharpL.GetCols() ||
-                                         (WritesOutput(m_Settings) && onSensor.GetRows() > m_szSharpL.GetRows()));
+    if (!m_Settings.IsWindow()) {  // a part of the picture is never enlarged
+        m_bLargeOutput = onSensor.GetCols() > kLongest;
+        m_bStripOutput = !m_bLargeOutput && (onSensor.GetCols() > m_szSharpL.GetCols() ||
+                                             (WritesOutput(m_Settings) && onSensor.GetRows() > m_szSharpL.GetRows()));
+    }
 
     // The output may have shrunk since the front end counted its strips.
     const FSize picture = IsEnlarged() ? m_szOutput : SizeOf(m_rcImage);

@@ -236,6 +236,22 @@ TEST(WorkGeometry, DividesLargeOutputs) {
     }
 }
 
+// Not even of a turned frame that is taller than wide.
+TEST(WorkGeometry, EnlargesNoPartOfAPicture) {
+    for (uint32_t kind : {MODE_LOUPE, MODE_ZOOM}) {
+        AskedPicture s(37, kind);
+        s.camera.columns = 1000;
+        s.camera.active = {0, 0, 999, 3615};
+        s.record.usOrientation = 6;
+        s.record.usZoomRight = s.record.usZoomBottom = 100;
+        s.request.m_szOutput = FSize(1000, 3616);
+        s.request.m_rcImage = FRect(0, 0, 100, 100);
+        ASSERT_EQ(s.Take(), 0u);
+        EXPECT_FALSE(s.geometry.InParts());
+        EXPECT_EQ(s.geometry.m_szDelivered, FSize(100, 100));
+    }
+}
+
 TEST(WorkGeometry, MarksCropsThatBeginFarFromTheLeft) {
     struct {
         bool low;
@@ -289,6 +305,7 @@ TEST(WorkGeometry, BelievesNoFileAndNoCaller) {
          [](AskedPicture& s) { s.request.m_rcImage = FRect(9, 9, 3, 3); }, ERROR_GEOMETRY},
         {"a loupe on nothing", MODE_LOUPE, [](AskedPicture& s) { s.request.m_rcImage = FRect(); }, ERROR_GEOMETRY},
         {"a zoom on nothing", MODE_ZOOM, zoom(0, 1), ERROR_GEOMETRY},
+        {"a zoom that is larger than the output", MODE_ZOOM, zoom(5425, 1), ERROR_GEOMETRY},
         {"a zoom from too far away", MODE_ZOOM, zoom(65535, INT32_MAX), ERROR_GEOMETRY},
         {"parts of a crop without size", MODE_OUTPUT_8,
          [](AskedPicture& s) { s.request.m_szOutput = FSize(6000, 4000), s.request.m_rcCrop = FRect(); },
