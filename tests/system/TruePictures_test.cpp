@@ -176,20 +176,26 @@ TEST(TrueEdges, AreAsBrightAsTheMiddle) {
 
 // Loupes and zooms work on a window of the frame.
 TEST(TrueWindows, ShowWhatTheWholePictureShows) {
-    for (const auto& [dataFormat, orientation, monochrome] :
-         {std::tuple(37, 1, false), std::tuple(39, 6, false), std::tuple(37, 8, true)}) {
-        SCOPED_TRACE(testing::Message() << dataFormat << ", orientation " << orientation);
+    for (const auto& [dataFormat, orientation, monochrome, iso] :
+         {std::tuple(37, 1, false, 100.0f), {39, 6, false, 100.0f}, {37, 8, true, 100.0f}}) {
+        SCOPED_TRACE(testing::Message() << dataFormat << ", orientation " << orientation << ", ISO " << iso);
         RealStages stages(static_cast<uint32_t>(dataFormat));
-        stages.Photograph(PatchesScene());
         EngineUser& user = stages.user;
+        user.camera.captureISO = user.camera.sensorISO = iso;
+        stages.Photograph(PatchesScene());
         tagAdjustmentParameters& record = user.record;
         record.usOrientation = static_cast<uint16_t>(orientation);
         record.usProcessMode = record.bGrain = monochrome;
         ASSERT_EQ(user.Develop(MODE_OUTPUT_8), 0);
         const std::vector<uint8_t> whole = user.output;
-        const size_t cols = orientation > 4 ? record.usHeight : record.usWidth;
+        const int sensorCols = record.usWidth / (iso < 800 ? 1 : 3), sensorRows = record.usHeight / (iso < 800 ? 1 : 3);
+        const auto cols = static_cast<size_t>(orientation > 4 ? sensorRows : sensorCols);
 
-        auto compare = [&](uint32_t mode, const FRect& seen) {
+        auto compare = [&](uint32_t mode, const FRect& asked, const FRect& seen) {
+            record.usZoomLeft = record.usOption122 = static_cast<uint16_t>(asked.GetLeft());
+            record.usZoomTop = record.usOption123 = static_cast<uint16_t>(asked.GetTop());
+            record.usZoomRight = record.usOption124 = static_cast<uint16_t>(asked.GetRight());
+            record.usZoomBottom = record.usOption125 = static_cast<uint16_t>(asked.GetBottom());
             ASSERT_EQ(user.Develop(mode), 0);
             const auto partCols = static_cast<size_t>(seen.GetCols()), rows = static_cast<size_t>(seen.GetRows());
             const size_t line = (3 * cols + 3) / 4 * 4, partLine = (3 * partCols + 3) / 4 * 4;
@@ -200,18 +206,23 @@ TEST(TrueWindows, ShowWhatTheWholePictureShows) {
                                        3 * static_cast<size_t>(seen.GetLeft());
                 for (size_t i = 0; i < 3 * partCols; ++i) apart += std::abs(there[i] - user.output[y * partLine + i]);
             }
-            EXPECT_LT(apart / static_cast<double>(3 * partCols * rows), 2) << "mode " << mode;
+            EXPECT_LT(apart / static_cast<double>(3 * partCols * rows), 2)
+                << "mode " << mode << " from " << asked.GetLeft();
         };
-        record.usZoomLeft = 100, record.usZoomTop = 200, record.usZoomRight = 400, record.usZoomBottom = 500;
-        record.usOption122 = record.usZoomLeft, record.usOption123 = record.usZoomTop;
-        record.usOption124 = record.usZoomRight, record.usOption125 = record.usZoomBottom;
         record.srValue101 = {100, 1};
-        compare(MODE_ZOOM, {100, 200, 400, 500});
-        // A loupe is placed as the sensor lies.
-        const int sensorCols = record.usWidth, sensorRows = record.usHeight;
-        compare(MODE_LOUPE, orientation == 6   ? FRect(sensorRows - 500, 100, sensorRows - 200, 400)
-                            : orientation == 8 ? FRect(200, sensorCols - 400, 500, sensorCols - 100)
-                                               : FRect(100, 200, 400, 500));
+        // One in the middle, and those that end where the picture does.
+        const int width = sensorCols / 3, height = sensorRows / 2;
+        for (const FRect& part :
+             {FRect(width / 3, height / 2, width / 3 + width, height / 2 + height), FRect(0, 0, width, height),
+              FRect(sensorCols - width, sensorRows - height, sensorCols, sensorRows)}) {
+            // A loupe is placed as the sensor lies, a zoom as the picture is seen.
+            const int left = part.GetLeft(), top = part.GetTop(), right = part.GetRight(), bottom = part.GetBottom();
+            const FRect seen = orientation == 6   ? FRect(sensorRows - bottom, left, sensorRows - top, right)
+                               : orientation == 8 ? FRect(top, sensorCols - right, bottom, sensorCols - left)
+                                                  : part;
+            compare(MODE_LOUPE, part, seen);
+            compare(MODE_ZOOM, seen, seen);
+        }
     }
 }
 

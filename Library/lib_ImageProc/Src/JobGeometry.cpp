@@ -264,14 +264,9 @@ void GeometryChoice::ChooseWindow() {
 }
 
 FRect GeometryChoice::CalculateRectSizeAtLoupe(const FRect& image) const {
-    constexpr int kMargin = 20;
-    int left = kMargin, top = kMargin, right = kMargin, bottom = kMargin;
-    // Where the picture ends, the other side gives what this one lacks.
-    if (image.GetLeft() < kMargin) left = 0, right = 2 * kMargin;
-    if (image.GetTop() < kMargin) top = 0, bottom = 2 * kMargin;
-    if (image.GetRight() > m_rcActive.GetCols() - kMargin) left = 2 * kMargin, right = 0;
-    if (image.GetBottom() > m_rcActive.GetRows() - kMargin) top = 2 * kMargin, bottom = 0;
-    FRect window(image.GetLeft() - left, image.GetTop() - top, image.GetRight() + right, image.GetBottom() + bottom);
+    constexpr int kMargin = 20;  // the frame goes on where the picture ends
+    FRect window(image.GetLeft() - kMargin, image.GetTop() - kMargin, image.GetRight() + kMargin,
+                 image.GetBottom() + kMargin);
     window.OffsetRect(m_rcActive.GetLeft(), m_rcActive.GetTop());
     return Common(window, m_rcKeep);
 }
