@@ -177,7 +177,7 @@ TEST(TrueEdges, AreAsBrightAsTheMiddle) {
 // Loupes and zooms work on a window of the frame.
 TEST(TrueWindows, ShowWhatTheWholePictureShows) {
     for (const auto& [dataFormat, orientation, monochrome, iso] :
-         {std::tuple(37, 1, false, 100.0f), {39, 6, false, 100.0f}, {37, 8, true, 100.0f}}) {
+         {std::tuple(37, 1, false, 100.0f), {39, 6, false, 100.0f}, {37, 8, true, 100.0f}, {39, 6, false, 1600.0f}}) {
         SCOPED_TRACE(testing::Message() << dataFormat << ", orientation " << orientation << ", ISO " << iso);
         RealStages stages(static_cast<uint32_t>(dataFormat));
         EngineUser& user = stages.user;

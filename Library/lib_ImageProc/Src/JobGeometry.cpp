@@ -180,7 +180,7 @@ void GeometryChoice::ReduceForISO() {
     // Stage 1 has means that run along rows and columns, in a copy of half the size too: there they carry the last bit
     // over 141 pixels. The windows of all filters together add less than 35.
     m_szPreprocessed = GetSizeAtHighISO(2 * (141 + 35));
-    if (WritesOutput(m_Settings)) {
+    if (WritesOutput(m_Settings) || m_Settings.m_bLoupeReq) {
         m_szOutput = FSize(std::max(m_szOutput.GetCols() / factor, 1), std::max(m_szOutput.GetRows() / factor, 1));
     } else if (m_Settings.m_uiKind == MODE_DEVELOP || m_Settings.m_uiKind == MODE_DEVELOP_12) {
         // Each side by itself: the caller has no room for more than it asked for.

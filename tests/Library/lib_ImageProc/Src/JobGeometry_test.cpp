@@ -85,6 +85,7 @@ TEST(WorkGeometry, GivesALoupeItsMargins) {
         uint32_t dataFormat;
         uint16_t orientation;
         FRect loupe, window, margins, cut;
+        float iso = 100;
     } const cases[] = {
         {37, 1, {1000, 900, 1200, 1000}, {1196, 960, 1436, 1100}, {20, 20, 20, 20}, {1000, 900, 1200, 1000}},
         {37, 6, {1000, 900, 1200, 1000}, {1196, 960, 1436, 1100}, {20, 20, 20, 20}, {2616, 1000, 2716, 1200}},
@@ -95,11 +96,15 @@ TEST(WorkGeometry, GivesALoupeItsMargins) {
         {37, 1, {0, 0, 5424, 3616}, {196, 60, 5660, 3716}, {20, 20, 20, 20}, {0, 0, 5424, 3616}},
         {35, 1, {0, 0, 5424, 3616}, {196, 8, 5660, 3664}, {20, 20, 20, 20}, {0, 0, 5424, 3616}},
         {41, 8, {5000, 3500, 6000, 4000}, {5020, 3512, 5484, 3668}, {20, 20, 20, 20}, {3500, 0, 3616, 424}},
+        // At high ISO the picture ends earlier.
+        {37, 1, {1700, 1100, 1900, 1300}, {1896, 1160, 2044, 1306}, {20, 20, 20, 21}, {1700, 1100, 1808, 1205}, 1600},
+        {37, 6, {1700, 1100, 1900, 1300}, {1896, 1160, 2044, 1306}, {20, 20, 20, 21}, {0, 1700, 105, 1808}, 1600},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(testing::Message() << "format " << c.dataFormat << ", orientation " << c.orientation << ", from "
                                         << c.loupe.GetLeft());
         AskedPicture s(c.dataFormat, MODE_LOUPE);
+        s.camera.captureISO = c.iso;
         s.record.usOrientation = c.orientation;
         s.request.m_rcImage = c.loupe;
         ASSERT_EQ(s.Take(), 0u);
@@ -304,6 +309,9 @@ TEST(WorkGeometry, BelievesNoFileAndNoCaller) {
         {"a part that ends before it begins", MODE_LOUPE,
          [](AskedPicture& s) { s.request.m_rcImage = FRect(9, 9, 3, 3); }, ERROR_GEOMETRY},
         {"a loupe on nothing", MODE_LOUPE, [](AskedPicture& s) { s.request.m_rcImage = FRect(); }, ERROR_GEOMETRY},
+        {"a loupe behind the smaller picture of high ISO", MODE_LOUPE,
+         [](AskedPicture& s) { s.camera.captureISO = 800, s.request.m_rcImage = FRect(2712, 0, 2800, 100); },
+         ERROR_GEOMETRY},
         {"a zoom on nothing", MODE_ZOOM, zoom(0, 1), ERROR_GEOMETRY},
         {"a zoom that is larger than the output", MODE_ZOOM, zoom(5425, 1), ERROR_GEOMETRY},
         {"a zoom from too far away", MODE_ZOOM, zoom(65535, INT32_MAX), ERROR_GEOMETRY},
