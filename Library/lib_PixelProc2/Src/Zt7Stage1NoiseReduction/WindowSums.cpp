@@ -61,7 +61,7 @@ struct AllWeights {
     }
 };
 
-#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/WindowLoop.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/WindowLoop.inc"
 
 }  // namespace EightLanes
 
@@ -107,7 +107,7 @@ struct AllWeights {
     }
 };
 
-#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/WindowLoop.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage1NoiseReduction/WindowLoop.inc"
 
 }  // namespace SixteenLanes
 WIDE_LANES_END

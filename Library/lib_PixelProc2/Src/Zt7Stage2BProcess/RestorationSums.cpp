@@ -34,7 +34,7 @@ Lanes Join(const Float8& a, const Float8&) { return a; }
 void Split(Lanes v, Float8& a, Float8&) { a = v; }
 Lanes Abs(Lanes v) { return Abs8(v); }
 Lanes Fma(Lanes a, Lanes b, Lanes c) { return _mm256_fmadd_ps(a, b, c); }
-#include "Library/lib_PixelProc2/Src/Zt7Stage2BProcess/RestorationLoop.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage2BProcess/RestorationLoop.inc"
 
 }  // namespace EightLanes
 
@@ -48,7 +48,7 @@ Lanes Join(const Float8& a, const Float8& b) { return _mm512_insertf32x8(_mm512_
 void Split(Lanes v, Float8& a, Float8& b) { a = _mm512_castps512_ps256(v), b = _mm512_extractf32x8_ps(v, 1); }
 Lanes Abs(Lanes v) { return _mm512_abs_ps(v); }
 Lanes Fma(Lanes a, Lanes b, Lanes c) { return _mm512_fmadd_ps(a, b, c); }
-#include "Library/lib_PixelProc2/Src/Zt7Stage2BProcess/RestorationLoop.h"
+#include "Library/lib_PixelProc2/Src/Zt7Stage2BProcess/RestorationLoop.inc"
 
 }  // namespace SixteenLanes
 WIDE_LANES_END
