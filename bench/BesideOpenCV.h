@@ -4,12 +4,10 @@
 #include <sched.h>
 
 #include <algorithm>
+#include <opencv2/imgproc.hpp>
 
 #include "Library/lib_Util/Src/FRect.h"
 #include "tests/kit/Pictures.h"
-#ifdef HAVE_OPENCV
-#include <opencv2/imgproc.hpp>
-#endif
 
 // For all that makes another size of a picture: one large picture, and OpenCV's resize of it as the yardstick.
 
@@ -24,9 +22,7 @@ class OneCore {
 public:
     explicit OneCore(bool only) {
         sched_getaffinity(0, sizeof m_All, &m_All);
-#ifdef HAVE_OPENCV
         cv::setNumThreads(only ? 1 : -1);  // first: it counts the cores only once
-#endif
         if (!only) return;
         cpu_set_t one;
         CPU_ZERO(&one);
@@ -69,7 +65,6 @@ void MeasureCopy(benchmark::State& state, FSize size, bool onOneCore) {
 
 template <class Pixel>
 void MeasureOpenCV(benchmark::State& state, FSize size, bool onOneCore, bool cubic) {
-#ifdef HAVE_OPENCV
     using Sample = typename Pixel::Sample;
     constexpr int kType = CV_MAKETYPE(cv::DataType<Sample>::depth, sizeof(Pixel) / sizeof(Sample));
     Measure<Pixel>(state, size, onOneCore, [=](const Picture<Pixel>& picture, Picture<Pixel>& target) {
@@ -77,7 +72,4 @@ void MeasureOpenCV(benchmark::State& state, FSize size, bool onOneCore, bool cub
             to(target.GetRows(), target.GetCols(), kType, target.begin());
         cv::resize(from, to, to.size(), 0, 0, cubic ? cv::INTER_CUBIC : cv::INTER_LINEAR);
     });
-#else
-    state.SkipWithError("not installed");
-#endif
 }

@@ -32,7 +32,6 @@ void Lab(benchmark::State& state, PixBandFunc convert, PixBandFunc before = null
 }
 void Yuv(benchmark::State& state, PixBandFunc convert) { Convert<FPixelClassFlt32RGB>(state, convert, nullptr); }
 
-#ifdef HAVE_OPENCV
 void OpenCV(benchmark::State& state, int code, int before = -1) {
     using Pixel = FPixelClassFlt32RGB;
     static const auto colors = Paint<Pixel>(kCols, kRows, Noise(0, 1));
@@ -43,25 +42,21 @@ void OpenCV(benchmark::State& state, int code, int before = -1) {
         cv::cvtColor(from, to, code);
     });
 }
-#define PEER(name, ...) BENCH(OpenCV, name, __VA_ARGS__)
-#else
-#define PEER(name, ...)
-#endif
 
 #define BENCH(work, name, ...) BENCHMARK_CAPTURE(work, name, __VA_ARGS__)->UseRealTime()->Unit(benchmark::kMillisecond)
 BENCHMARK(Copy<FPixelClass48RGB>)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCH(Lab, to_lab, FPixelProc2::rgb2lab_Image);
-PEER(to_lab, cv::COLOR_LRGB2Lab);
+BENCH(OpenCV, to_lab, cv::COLOR_LRGB2Lab);
 BENCH(Lab, from_lab, FPixelProc2::lab2rgb_Image, FPixelProc2::rgb2lab_Image);
-PEER(from_lab, cv::COLOR_Lab2LRGB, cv::COLOR_LRGB2Lab);
+BENCH(OpenCV, from_lab, cv::COLOR_Lab2LRGB, cv::COLOR_LRGB2Lab);
 BENCH(Lab, to_lab_MXD, FPixelProc2::rgb2lab_Image_MXD);
-PEER(to_lab_MXD, cv::COLOR_RGB2Lab);
+BENCH(OpenCV, to_lab_MXD, cv::COLOR_RGB2Lab);
 BENCH(Lab, from_lab_MXD, FPixelProc2::lab2rgb_Image_MXD, FPixelProc2::rgb2lab_Image_MXD);
-PEER(from_lab_MXD, cv::COLOR_Lab2RGB, cv::COLOR_RGB2Lab);
+BENCH(OpenCV, from_lab_MXD, cv::COLOR_Lab2RGB, cv::COLOR_RGB2Lab);
 BENCHMARK(Copy<FPixelClassFlt32RGB>)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCH(Yuv, to_yuv, XDoRGB2YUV);
-PEER(to_yuv, cv::COLOR_RGB2YUV);
+BENCH(OpenCV, to_yuv, cv::COLOR_RGB2YUV);
 BENCH(Yuv, from_yuv, XDoYUV2RGB);
-PEER(from_yuv, cv::COLOR_YUV2RGB);
+BENCH(OpenCV, from_yuv, cv::COLOR_YUV2RGB);
 
 }  // namespace

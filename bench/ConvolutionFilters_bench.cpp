@@ -27,7 +27,6 @@ void Filter(benchmark::State& state) {
 
 template <class Pixel>
 void OpenCV(benchmark::State& state) {
-#ifdef HAVE_OPENCV
     std::vector<float> kernel = Kernel(state.range(0));
     const auto size = static_cast<int>(state.range(0));
     constexpr int kType = CV_MAKETYPE(CV_32F, sizeof(Pixel) / sizeof(float));
@@ -35,9 +34,6 @@ void OpenCV(benchmark::State& state) {
         cv::Mat from(kRows, kCols, kType, picture.begin()), to(kRows, kCols, kType, target.begin());
         cv::filter2D(from, to, -1, cv::Mat(size, size, CV_32F, kernel.data()));
     });
-#else
-    state.SkipWithError("not installed");
-#endif
 }
 
 #define BENCH(work) BENCHMARK(work)->UseRealTime()->Unit(benchmark::kMillisecond)

@@ -1,8 +1,6 @@
 // Decodes a full frame; beside it the plain way to do so, and the prefix codes of a general compressor.
 #include <benchmark/benchmark.h>
-#ifdef HAVE_ZSTD
 #include <zstd.h>
-#endif
 
 #include <algorithm>
 #include <random>
@@ -109,7 +107,6 @@ void Decode06(benchmark::State& state) {
 
 // Noise repeats nothing, so that the bytes are prefix codes only.
 void Zstd(benchmark::State& state) {
-#ifdef HAVE_ZSTD
     const std::vector<uint16_t> symbols = Differences(size_t{1} << 24);
     const std::vector<uint8_t> bytes(symbols.begin(), symbols.end());
     std::vector<uint8_t> coded(ZSTD_compressBound(bytes.size())), decoded(bytes.size());
@@ -117,9 +114,6 @@ void Zstd(benchmark::State& state) {
     for (auto _ : state) ZSTD_decompress(decoded.data(), decoded.size(), coded.data(), coded.size());
     CountSamples(state, bytes.size());
     if (decoded != bytes) state.SkipWithError("the bytes differ");
-#else
-    state.SkipWithError("not installed");
-#endif
 }
 
 BENCHMARK(Zstd)->Name("zstd")->UseRealTime()->Unit(benchmark::kMillisecond);
