@@ -8,6 +8,7 @@
 #include <regex>
 #include <tuple>
 
+#include "Library/lib_OpenCLApp/Src/KernelCipher.h"
 #include "tests/Library/lib_ImageProc/Src/FIPEngine2/RealStages.h"
 #include "tests/kit/TestGPU.h"
 

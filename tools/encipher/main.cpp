@@ -5,7 +5,7 @@
 #include <iostream>
 #include <string>
 
-#include "Library/lib_OpenCLApp/Src/KernelFile.h"
+#include "Library/lib_OpenCLApp/Src/KernelCipher.h"
 
 static std::string TextOf(const std::filesystem::path& path) {
     std::ifstream file(path);

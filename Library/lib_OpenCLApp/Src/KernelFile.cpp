@@ -5,8 +5,8 @@
 #include <fstream>
 #include <optional>
 
-#include "BuildSettings.h"
 #include "Library/lib_FileIO/Src/FileHandle.h"
+#include "Library/lib_OpenCLApp/Src/KernelCipher.h"
 #include "Library/lib_Util/Src/FDebug.h"
 
 namespace {
@@ -21,23 +21,7 @@ std::optional<std::string> ReadFile(const std::string& path) {
     return bytes;
 }
 
-constexpr size_t kKeyLength = sizeof GPU_KERNEL_KEY - 1;
-
 }  // namespace
-
-std::string Encipher(std::string text) {
-    for (size_t i = 0; i < text.size(); ++i) {
-        text[i] = static_cast<char>((text[i] + GPU_KERNEL_KEY[i % kKeyLength]) ^ GPU_KERNEL_XOR);
-    }
-    return text;
-}
-
-std::string Decipher(std::string bytes) {
-    for (size_t i = 0; i < bytes.size(); ++i) {
-        bytes[i] = static_cast<char>((bytes[i] ^ GPU_KERNEL_XOR) - GPU_KERNEL_KEY[i % kKeyLength]);
-    }
-    return bytes;
-}
 
 int KernelFile::LoadSourceFile() {
     const int status = LoadSourceFile_NoDecode();

@@ -5,8 +5,7 @@
 
 #include "Library/lib_OpenCLApp/Src/OpenCLLibrary.h"
 
-// The program of a GPU stage as it lies on disk: its source, enciphered, or what a device made of it before. The cipher
-// keeps nobody out; its key is in the build settings.
+// The program of a GPU stage as it lies on disk: its source, enciphered, or what a device made of it before.
 struct KernelFile {
     enum { NOT_NAMED = -1, NOT_READABLE = -100, NOT_WRITABLE = -101 };
 
@@ -28,7 +27,3 @@ struct KernelFile {
     // Puts bytes behind those that the file has, so that the table and the binaries can be written one after the other.
     static int WriteBinaryFile(const std::string& path, const void* data, size_t size);
 };
-
-// Turns a program's text into the bytes of its file. What it makes of those is the text again.
-std::string Encipher(std::string text);
-std::string Decipher(std::string bytes);

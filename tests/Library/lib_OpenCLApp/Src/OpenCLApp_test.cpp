@@ -7,6 +7,7 @@
 
 #include "Library/lib_OpenCLApp/Src/GPUAvailable.h"
 #include "Library/lib_OpenCLApp/Src/GPULog.h"
+#include "Library/lib_OpenCLApp/Src/KernelCipher.h"
 #include "tests/kit/TempFolder.h"
 #include "tests/kit/TestGPU.h"
 
