@@ -221,6 +221,7 @@ enum E_ANSWER : int32_t {
     E_ANSWER_FAILED = -1,
     E_ANSWER_REFUSED = -2,  // a wrong key, impossible sizes, unreadable calibration data
     E_ANSWER_UNKNOWN_REQUEST = -4,
+    E_ANSWER_STAGE_FAILED = -11,
     E_ANSWER_NO_MEMORY = -13,  // also a window whose settings are not complete
     E_ANSWER_EXCEPTION = -14,
     E_ANSWER_NO_QUICK_DISPLAY = -17,  // nothing was developed that it could show

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "Library/lib_ImageProc/Src/FIPERequest.h"
+#include "Library/lib_ImageProc/Src/FIPManager.h"
 #include "Library/lib_PixelProc2/Src/Pixmaps/Parts.h"
 #include "Library/lib_Util/Src/FException.h"
 #include "Library/lib_Util/Src/Rationals.h"
@@ -301,7 +302,7 @@ FAsync::State StandInExecutor::Process(FIPERequest& request) {
         gTroubleType = FIPERequest::TypeCount;
         switch (gTrouble.load()) {
             case Fail:
-                throw StageFailure{11, "told to fail"};
+                throw StageFailure{ERROR_STAGE, "told to fail"};
             case Throw:
                 throw FException("told to throw");
             case ThrowOther:

@@ -16,7 +16,7 @@ public:
 
     enum Trouble : uint32_t {
         None,
-        Fail,         // with error code 11
+        Fail,         // with ERROR_STAGE
         Throw,        // an FException
         ThrowOther,   // something else
         Cancel,       // ends as cancelled without being asked

@@ -13,8 +13,8 @@ static int FailureResult(uint32_t error, bool develop, bool gpu) {
             return E_ANSWER_REFUSED;
         case ERROR_REQUEST_TYPE:
             return E_ANSWER_UNKNOWN_REQUEST;
-        case 11:
-            return -11;
+        case ERROR_STAGE:
+            return E_ANSWER_STAGE_FAILED;
         case ERROR_MEMORY:
             return E_ANSWER_NO_MEMORY;
         case ERROR_EXCEPTION:
