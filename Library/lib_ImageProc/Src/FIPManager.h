@@ -25,7 +25,7 @@ constexpr bool Is16BitMode(uint32_t mode) { return mode == MODE_OUTPUT_16 || mod
 // The earliest stage that a change touches.
 enum ERestartClass : uint32_t {
     RESTART_ALL = 1,
-    RESTART_WHITE_BALANCE = 2,  // stage 3 at the latest, as far as its inputs are still good
+    RESTART_BY_LABELS = 2,  // the labels decide, but stage 3 runs in any case
     RESTART_STAGE1 = 3,
     RESTART_STAGE2 = 4,
     RESTART_STAGE2B = 5,
