@@ -29,6 +29,7 @@ struct RequestSettings {
     bool m_bComposed = false;  // of several frames
     bool m_bCroppedReadout = false;
     bool m_bOtherFrame = false;  // the raw frame is the second one of the profile
+    bool operator==(const RequestSettings&) const = default;
 
     // The request works on one grid; otherwise blue has twice the size of the colours.
     bool IsLow() const { return m_eImageSize == IMAGE_SIZE_LOW; }

@@ -13,6 +13,7 @@ inline constexpr uint16_t kNoDefringeHue = 0xFFFF;
 // Every adjustment that a stage needs, from the colour or from the monochrome group.
 struct StageValues {
     void Take(const tagAdjustmentParameters& record, bool monochrome);
+    bool operator==(const StageValues&) const = default;
 
     bool m_bHPByPass = false;
     double m_dChroma = 0;
@@ -36,6 +37,7 @@ struct StageValues {
         double m_dHue = 0;
         double m_dSecond = 0;
         double m_dThird = 0;
+        bool operator==(const Defringe&) const = default;
     };
     Defringe m_Green;    // "DFG"
     Defringe m_Magenta;  // "DFM"
@@ -53,6 +55,7 @@ struct StageValues {
         double m_adAmount[4] = {};  // of shadows, darks, lights and highlights
         uint16_t m_usMode = 0;
         uint16_t m_ausEnd[4] = {};  // where each of them ends
+        bool operator==(const ToneCurve&) const = default;
     };
     ToneCurve m_ToneCurve;
 };

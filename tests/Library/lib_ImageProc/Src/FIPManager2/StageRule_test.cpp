@@ -6,6 +6,7 @@
 #include <functional>
 #include <set>
 #include <string>
+#include <type_traits>
 
 #include "tests/Library/lib_ImageProc/Src/AskedPicture.h"
 
@@ -154,6 +155,43 @@ TEST(StageRule, LabelsChangeWithWhatTheirImagesAreMadeFrom) {
         ask(after);
         c.change(after);
         EXPECT_EQ(Changed(LabelsOf(before), LabelsOf(after)), c.changed);
+    }
+}
+
+template <class Value>
+void Change(Value& value) {
+    if constexpr (std::is_integral_v<Value>) value ^= 1;  // what pointers lead to comes with the file
+}
+void Change(tagSRATIONAL& value) { ++value.iNumerator; }
+void Change(tagRATIONAL& value) { ++value.uiNumerator; }
+
+// A label that leaves a setting out brings back a picture that was made without it. The setting's restart class doesn't
+// prevent that: of two settings that change together, only the earlier class counts.
+TEST(StageRule, LabelsTellEverySettingOfTheStages) {
+    constexpr struct {
+        const char* name;
+        void (*change)(tagAdjustmentParameters&);
+    } fields[] = {
+#define FIELD(number, type, name, ...) {#name, [](tagAdjustmentParameters& record) { Change(record.name); }},
+#include "interface/AdjustmentFields.inc"
+    };
+    // One comes with the file, and no stage reads the others.
+    const std::set<std::string> untold = {"usCameraType", "srColorStage2B", "srMonoStage2B"};
+    for (bool monochrome : {false, true}) {
+        AskedPicture asked(35);
+        asked.request.m_bBnW = monochrome;
+        asked.record.usAberrationMode = asked.record.usOption89 = 1;
+        const tagAdjustmentParameters record = asked.record;
+        const Intermediates labels = LabelsOf(asked);
+        const RequestSettings settings = asked.settings;
+        const StageValues values = asked.values;
+        for (const auto& field : fields) {
+            asked.record = record;
+            field.change(asked.record);
+            const std::string changed = Changed(labels, LabelsOf(asked));
+            if ((asked.settings == settings && asked.values == values) || untold.contains(field.name)) continue;
+            EXPECT_FALSE(changed.empty()) << "no label tells " << field.name << (monochrome ? ", monochrome" : "");
+        }
     }
 }
 
