@@ -58,6 +58,7 @@ private:
     bool StageEnded(uint32_t endPercent);
     // Takes a complete stage over.
     void FinishStage(uint32_t nextState, const char* name);
+    void MoveInputsOff(uint32_t nextState);          // those that no later stage reads
     uint32_t ScaledPercent(uint32_t percent) const;  // over all parts of the output
 
     // Setup.cpp, and Restart.cpp for what of earlier requests is still good.
@@ -156,6 +157,7 @@ private:
     PictureStore m_Pictures;
     PreliminaryFiles m_Files;
     std::vector<FMutexHolder> m_aLocks;  // of the stage in flight: output images, then the permanent memory
+    std::vector<EImage> m_aInputs;       // what it reads
     bool m_bStagePrepared = false;       // its images are placed; only locks are missing
 
     // Views that the stage in flight reads; their pixels lie on surfaces.

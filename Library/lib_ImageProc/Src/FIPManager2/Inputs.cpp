@@ -96,6 +96,7 @@ bool IPManager2::MakeInput(EImage input) {
 }
 
 bool IPManager2::PlaceInputs(const std::vector<EImage>& inputs) {
+    m_aInputs = inputs;
     return std::all_of(inputs.begin(), inputs.end(), [&](EImage input) {
         const EImage whole = PreprocessedOf(input);
         if (InputOf(input) == whole) return m_Pictures.Restore(whole);

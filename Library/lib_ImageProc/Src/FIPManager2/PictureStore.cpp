@@ -163,7 +163,8 @@ void PictureStore::FinishStage() {
     m_aLent.clear();
     for (EImage image : m_aOutputs) RecordOf(image).m_bValid = true;
     m_aOutputs.clear();
-    for (EImage image : std::exchange(m_aUsedUp, {})) Remove(image);
+    // The last picture of a surface goes first: then none has to move.
+    for (; !m_aUsedUp.empty(); m_aUsedUp.pop_back()) Remove(m_aUsedUp.back());
 }
 
 bool PictureStore::Lay(EImage number, uint64_t least) {

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <utility>
 
 #include "Library/lib_ImageProc/Src/FIPManager2/IPManager2.h"
 #include "Library/lib_PixelProc2/Src/MXDCompose/FrameWeights.h"
@@ -101,11 +102,20 @@ bool IPManager2::StageEnded(uint32_t endPercent) {
     return false;
 }
 
+void IPManager2::MoveInputsOff(uint32_t nextState) {
+    const std::vector<EImage> inputs = std::exchange(m_aInputs, {}), needed = GetNeeded(nextState);
+    if (nextState == STATE_PACKAGE) return;  // the next strip, or touch of a tone slider, starts from those of stage 4
+    for (EImage input : inputs) {
+        if (std::find(needed.begin(), needed.end(), input) == needed.end()) m_Pictures.MoveOff(InputOf(input));
+    }
+}
+
 void IPManager2::FinishStage(uint32_t nextState, const char* name) {
     m_pIPEngineReq.reset();
     m_aViews.clear();
     m_aLocks.clear();
     m_Pictures.FinishStage();
+    MoveInputsOff(nextState);
     m_bStagePrepared = false;
     m_uiState = nextState;
     FDebugPrintf("############ %s Elapsed Time = %g\n", name, m_RequestTimer.Elapsed());

@@ -165,6 +165,7 @@ void IPManager2::EndRequest() {
 
 void IPManager2::priCleanup() {
     EndStageRequest();
+    m_aInputs.clear();
     m_aViews.clear();
     m_aLocks.clear();
     m_pCambData.reset();

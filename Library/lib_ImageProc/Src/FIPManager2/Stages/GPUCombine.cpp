@@ -33,7 +33,4 @@ void IPManager2::priWaitStageGPUCombineProcess() {
     if (!StageEnded(85)) return;
     m_Pictures.RecordOf(EImage::Stage3Out).m_cfGrayBalanceGains = m_Job.m_Values.m_cfColorAdjust;
     FinishStage(StateAfterStage3(), "priWaitStageCombineProcessForGPU");
-    for (EImage input : {EImage::Stage1Rtnx, EImage::Stage2BSatMap, EImage::PreprocessGhostMap}) {
-        m_Pictures.MoveOff(InputOf(input));
-    }
 }

@@ -37,7 +37,5 @@ void IPManager2::priStage1Process() {
 }
 
 void IPManager2::priWaitStage1Process() {
-    if (!StageEnded(50)) return;
-    FinishStage(STATE_STAGE2, "priWaitStage1Process");
-    if (!m_pCurrentRequest->m_pProfile->mapLeavesAfterStage2) m_Pictures.MoveOff(EImage::PreprocessGhostMap);
+    if (StageEnded(50)) FinishStage(STATE_STAGE2, "priWaitStage1Process");
 }

@@ -48,7 +48,5 @@ void IPManager2::priStage2ProcessZt6() {
 }
 
 void IPManager2::priWaitStage2Process() {
-    if (!StageEnded(55)) return;
-    FinishStage(STATE_STAGE2B, "priWaitStage2Process");
-    m_Pictures.MoveOff(EImage::PreprocessGhostMap);
+    if (StageEnded(55)) FinishStage(STATE_STAGE2B, "priWaitStage2Process");
 }

@@ -54,6 +54,4 @@ void IPManager2::priWaitStage2BProcess() {
     record.m_dSignalMaximum = done.m_dSignalMaximum;
     record.m_AutoAdjust = done.m_AutoAdjust;
     FinishStage(STATE_STAGE3, "priWaitStage2BProcess");
-    m_Pictures.MoveOff(EImage::Stage2Out);
-    m_Pictures.MoveOff(InputOf(EImage::Stage2BSatMap));
 }

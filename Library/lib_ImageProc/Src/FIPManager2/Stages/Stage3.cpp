@@ -70,6 +70,7 @@ void IPManager2::priStage3ProcessZt7() {
         std::copy(std::begin(from.m_adCarried), std::end(from.m_adCarried), record.m_adCarried);
         record.m_dSignalMaximum = from.m_dSignalMaximum;
         m_Pictures.Consume(EImage::Stage2BOut);
+        m_Pictures.Consume(EImage::Stage2BSharpL);
     }
     if (!LockOutputs({EImage::Stage3Out}, false, "priStage3ProcessZt7: waiting for someone else to process.\n")) return;
 
@@ -99,8 +100,5 @@ uint32_t IPManager2::StateAfterStage3() const {
 void IPManager2::priWaitStage3Process() {
     if (!StageEnded(85)) return;
     m_Pictures.RecordOf(EImage::Stage3Out).m_cfGrayBalanceGains = m_Job.m_Values.m_cfColorAdjust;
-    // The last picture of a surface goes first: then none has to move.
-    m_Pictures.MoveOff(EImage::Stage2BSharpL);
     FinishStage(StateAfterStage3(), "priWaitStage3Process");
-    m_Pictures.MoveOff(InputOf(EImage::Stage1Rtnx));
 }
