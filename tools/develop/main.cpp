@@ -28,9 +28,8 @@ namespace fs = std::filesystem;
 constexpr char Usage[] =
     "usage: develop [FILE.vrf] [--base default|capture|saved] [--fill-light N]\n"
     "       develop --import\n"
-    "Develops a raw file and writes a 16-bit TIFF into the current folder. Without a file the synthetic camera takes "
-    "a\n"
-    "picture first.\n"
+    "Develops a raw file and writes a 16-bit TIFF into the current folder. Without a file the synthetic camera takes\n"
+    "a picture first.\n"
     "  --base NAME      start from the camera's defaults, from what it was set to (as it is without this option), or\n"
     "                   from the adjustments saved in the file\n"
     "  --fill-light N   brightens the shadows; -2 to 2, without this option as the adjustments have it\n"
