@@ -19,18 +19,28 @@ static int Open(const std::string& path) {
 }
 
 // A file is locked far behind its end: on some network shares nobody else can write what is locked.
-static bool Lock(int file) {
-    struct stat status;
-    if (fstat(file, &status) == 0 && S_ISDIR(status.st_mode)) return flock(file, LOCK_EX | LOCK_NB) == 0;
+static struct flock PlaceOfLock() {
     struct flock place = {};
     place.l_type = F_WRLCK;
     place.l_whence = SEEK_SET;
     place.l_start = off_t{1} << 61;
     place.l_len = 1;
+    return place;
+}
+
+static bool Lock(int file) {
+    struct stat status;
+    if (fstat(file, &status) == 0 && S_ISDIR(status.st_mode)) return flock(file, LOCK_EX | LOCK_NB) == 0;
+    struct flock place = PlaceOfLock();
     return fcntl(file, F_OFD_SETLK, &place) == 0;
 }
 
-static bool IsLockedByAnother(int error) { return error == EAGAIN || error == EACCES; }
+// Asked after a refusal. Some shares tell it in the same words as systems where nobody gets a lock.
+static bool IsLockedByAnother(int file) {
+    if (errno == EAGAIN) return true;
+    struct flock place = PlaceOfLock();
+    return fcntl(file, F_OFD_GETLK, &place) == 0 && place.l_type != F_UNLCK;
+}
 
 // What was opened may have gone since, and something new may have its name.
 static bool HasName(int file, const std::string& path) {
@@ -58,7 +68,7 @@ std::string InUseLock::Make(const std::string& folder, const char* form, MakePat
             return {};
         }
         // A sweep may have come in between, or be about to: what was made goes with it.
-        if (m_iFile >= 0 && (Lock(m_iFile) || !IsLockedByAnother(errno)) && HasName(m_iFile, path)) return path;
+        if (m_iFile >= 0 && (Lock(m_iFile) || !IsLockedByAnother(m_iFile)) && HasName(m_iFile, path)) return path;
     }
     Release();
     return {};

@@ -4,9 +4,23 @@
 #include <gtest/gtest.h>
 #include <sys/file.h>
 #include <sys/resource.h>
+#include <sys/syscall.h>
 #include <unistd.h>
 
+#include <cstdarg>
+
 #include "tests/kit/TempFolder.h"
+
+static bool s_bDenied = false;  // nobody gets a lock
+
+extern "C" int fcntl(int file, int command, ...) {
+    va_list arguments;
+    va_start(arguments, command);
+    const long argument = va_arg(arguments, long);
+    va_end(arguments);
+    if (s_bDenied && command == F_OFD_SETLK) return errno = EACCES, -1;
+    return static_cast<int>(syscall(SYS_fcntl, file, command, argument));
+}
 
 namespace {
 
@@ -19,6 +33,16 @@ TEST(InUseLock, LocksNothingThatIsWritten) {
     EXPECT_EQ(fcntl(writer, F_OFD_SETLK, &bytes), 0);
     EXPECT_EQ(flock(writer, LOCK_EX | LOCK_NB), 0);
     close(writer);
+}
+
+// Some systems say so as if somebody else had the lock.
+TEST(InUseLock, DoesWithoutWhereLocksAreDenied) {
+    const TempFolder folder;
+    s_bDenied = true;
+    const std::string path = InUseLock().Make(folder.Path(), "#-#", MakeEmptyFile);
+    s_bDenied = false;
+    EXPECT_TRUE(std::filesystem::remove(path));
+    EXPECT_TRUE(std::filesystem::is_empty(folder.Path()));
 }
 
 TEST(InUseLock, LeavesNothingThatItCannotOpen) {
