@@ -75,9 +75,8 @@ void MakeEven(tagAdjustmentParameters& record, FRect& rectangle) {
 // The caller has room for the size in its record, which it may tell as the sensor lies or as the picture is seen.
 // Without one it went by the rectangle.
 bool HasRoomFor(const FRect& part, const tagAdjustmentParameters& record) {
-    auto fits = [&](int columns, int rows) { return columns <= record.usWidth && rows <= record.usHeight; };
-    return record.usWidth == 0 || record.usHeight == 0 || fits(part.GetCols(), part.GetRows()) ||
-           (IsTurned(record) && fits(part.GetRows(), part.GetCols()));
+    const FSize room(record.usWidth, record.usHeight);
+    return Whole(room).IsEmpty() || FitsInto(SizeOf(part), room, IsTurned(record));
 }
 
 bool SetLoupeOutput(tagAdjustmentParameters& record, const SensorProfile& profile) {

@@ -72,7 +72,6 @@ private:
     void ReduceForISO();
     FSize GetSizeAtHighISO(int reach) const;  // of a preprocessed picture with so much around what it shows
     void ChooseImage();
-    bool HasRoomForZoom() const;
     void ChooseParts();
     void ChooseWindow();
     FRect CalculateRectSizeAtLoupe(const FRect& image) const;
@@ -205,17 +204,11 @@ void GeometryChoice::ChooseImage() {
     const bool open = m_Request.m_rcImage == FRect(-1, -1, -1, -1) || m_Request.m_rcImage == FRect();
     m_rcImage = open && !m_Settings.m_bLoupeReq ? Whole(m_szOutput) : Common(m_Request.m_rcImage, Whole(m_szOutput));
     m_rcZoom = FRect(record.usZoomLeft, record.usZoomTop, record.usZoomRight, record.usZoomBottom);
-    if (m_rcImage.IsEmpty() || (m_Settings.m_bZoom && (m_rcZoom.IsEmpty() || !HasRoomForZoom()))) {
+    // The caller has room for the size of the output, which it may tell as the sensor lies.
+    const bool hasRoom = FitsInto(SizeOf(m_rcZoom), m_szOutput, m_Settings.m_uiRotate % 180 != 0);
+    if (m_rcImage.IsEmpty() || (m_Settings.m_bZoom && (m_rcZoom.IsEmpty() || !hasRoom))) {
         throw StageFailure{ERROR_GEOMETRY, kOutOfBounds};
     }
-}
-
-// The caller has room for the size of the output, which it may tell as the sensor lies.
-bool GeometryChoice::HasRoomForZoom() const {
-    auto fits = [&](const FSize& room) {
-        return m_rcZoom.GetCols() <= room.GetCols() && m_rcZoom.GetRows() <= room.GetRows();
-    };
-    return fits(m_szOutput) || (m_Settings.m_uiRotate % 180 != 0 && fits(Swapped(m_szOutput)));
 }
 
 void GeometryChoice::ChooseParts() {

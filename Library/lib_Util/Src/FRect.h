@@ -94,3 +94,8 @@ inline FRect Common(const FRect& a, const FRect& b) {
             std::min(a.GetBottom(), b.GetBottom())};
 }
 inline FSize Swapped(const FSize& s) { return {s.GetRows(), s.GetCols()}; }
+// With `turned` either way round will do.
+inline bool FitsInto(const FSize& part, const FSize& room, bool turned) {
+    return (part.GetCols() <= room.GetCols() && part.GetRows() <= room.GetRows()) ||
+           (turned && FitsInto(Swapped(part), room, false));
+}
