@@ -206,8 +206,9 @@ void Run(const std::string& list, const std::string& folder, uint32_t threads) {
 
 uint32_t ReadThreads(std::string_view text) {
     uint32_t threads = 0;
-    std::from_chars(text.data(), text.data() + text.size(), threads);
-    if (threads == 0) throw std::runtime_error("THREADS must be a number from 1 on");
+    const char* end = text.data() + text.size();
+    if (std::from_chars(text.data(), end, threads).ptr != end || threads == 0)
+        throw std::runtime_error("THREADS must be a number from 1 on");
     return threads;
 }
 
