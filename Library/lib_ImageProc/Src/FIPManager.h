@@ -43,7 +43,7 @@ enum EError : uint32_t {
     ERROR_REQUEST_TYPE = 4,
     ERROR_FILE_IO = 5,
     ERROR_NO_IMAGE = 6,
-    ERROR_STAGE = 11,  // a stage could not do its work; so far none says so
+    ERROR_STAGE = 11,  // a stage could not do its work
     ERROR_MEMORY = 13,
     ERROR_EXCEPTION = 14,
     ERROR_NO_QUICK_DISPLAY = 17,

@@ -222,7 +222,7 @@ void FReqManager::KeepForNextCall() {
     const FAsync& status = m_Request.m_Status;
     bool failed = !status.IsComplete() && !status.IsDivided() && !status.IsCancelled();
     // Whatever goes through the stages drops what the changes made stale before it can be cancelled. Further parts
-    // leave changes to the next picture.
+    // don't look at the restart class: it waits for the next picture.
     const bool develops = m_Request.m_uiType >= FIPManagerRequest::Develop &&
                           m_Request.m_uiType <= FIPManagerRequest::Defringe && m_uiMode != MODE_QUICK_DISPLAY &&
                           m_uiMode != MODE_PRELIMINARY_FILES && m_uiMode != MODE_NEXT_STRIP &&

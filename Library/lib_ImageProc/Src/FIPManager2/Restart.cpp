@@ -34,7 +34,7 @@ uint32_t IPManager2::PreprocessAgain() const {
 
 // The latest state that a changed setting allows.
 uint32_t IPManager2::LatestAllowed() const {
-    // Whatever comes with a further part, it belongs to the picture that the first one began.
+    // Further parts belong to the picture that the first one began: how far back they go, labels alone decide.
     if (m_pCurrentRequest->m_uiKind == MODE_NEXT_STRIP) return STATE_TONE_LUT;
     constexpr uint32_t kLatest[] = {0,  // by ERestartClass
                                     STATE_PREPROCESS,

@@ -2,8 +2,8 @@
 
 #include "Library/lib_PixelProc2/Src/Pixmaps/FPixmap.h"
 
-// Detail as pictures of their own. No stage needs them. Layers hold four steps to a level; those made of a picture leave
-// its outermost pixels as they are.
+// Detail as pictures of their own. No stage needs them. Layers hold four steps to a level; those made of a picture
+// leave its outermost pixels as they are.
 
 // The detail of each channel that stands out from noise. Negative samples count as 0.
 void CreateColorSharpL(const FPixmapTemplate<FPixelClass48SRGB>& layer, const FPixmapTemplate<FPixelClass48SRGB>& image,

@@ -19,8 +19,8 @@ class FurtherParts : public testing::TestWithParam<Sensor> {};
 INSTANTIATE_TEST_SUITE_P(, FurtherParts, testing::Values(Sensor{&kPellionProfile, 37}, Sensor{&kCorvelProfile, 39}),
                          [](const auto& sensor) { return std::string(sensor.param.profile->name); });
 
-// A caller sends the same record with each part of a large output. What it has changed meanwhile is for the next
-// picture.
+// A caller sends the same record with each part of a large output. What has changed meanwhile, but stands in no label,
+// is for the next picture.
 TEST_P(FurtherParts, AreOnlyFinished) {
     TempFolder spill;
     EngineLibrary library(*GetParam().profile);
