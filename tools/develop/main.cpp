@@ -8,6 +8,7 @@
 #include <cstring>
 #include <filesystem>
 #include <fstream>
+#include <new>
 #include <stdexcept>
 
 #include "Library/lib_FileIO/Src/InUseLock.h"
@@ -34,6 +35,8 @@ constexpr char Usage[] =
     "                   from the adjustments saved in the file\n"
     "  --fill-light N   brightens the shadows; -2 to 2, without this option as the adjustments have it\n"
     "  --import         choose the file and its settings in the windows of the plug-in, as in an image editor\n";
+
+constexpr char MemoryShort[] = "there is too little memory";
 
 // A folder of its own for what lives as long as the program. Those of killed ones go when the next one is made.
 class WorkFolder {
@@ -86,7 +89,7 @@ std::string WhyNot(const std::string& file, int answer, bool cameraUnknown) {
         case -9:
             return "it is no raw file of these cameras";
         case ImageProcess::MemoryShort:
-            return "there is too little memory";
+            return MemoryShort;
         default:
             return "it is damaged, or no raw file";
     }
@@ -95,7 +98,7 @@ std::string WhyNot(const std::string& file, int answer, bool cameraUnknown) {
 const char* WhyFailed(int engineAnswer) {
     switch (engineAnswer) {
         case E_ANSWER_NO_MEMORY:
-            return "there is too little memory";
+            return MemoryShort;
         case E_ANSWER_REFUSED:
             return "the camera's calibration data in it is damaged";
         default:
@@ -186,6 +189,9 @@ int main(int count, char** arguments) {
     } catch (const std::invalid_argument& error) {
         std::fprintf(stderr, "develop: %s\n%s", error.what(), Usage);
         return 2;
+    } catch (const std::bad_alloc&) {
+        std::fprintf(stderr, "develop: %s\n", MemoryShort);
+        return 1;
     } catch (const std::exception& error) {
         std::fprintf(stderr, "develop: %s\n", error.what());
         return 1;
