@@ -8,6 +8,8 @@
 #include <string>
 #include <type_traits>
 
+#include "Qel_Zt7_DLL/EngineLibrary.h"
+#include "VRF_ReadLib/cross/SetAdjustmentParameters.h"
 #include "tests/Library/lib_ImageProc/Src/AskedPicture.h"
 
 namespace {
@@ -166,17 +168,24 @@ void Change(tagSRATIONAL& value) { ++value.iNumerator; }
 void Change(tagRATIONAL& value) { ++value.uiNumerator; }
 
 // A label that leaves a setting out brings back a picture that was made without it. The setting's restart class doesn't
-// prevent that: of two settings that change together, only the earlier class counts.
-TEST(StageRule, LabelsTellEverySettingOfTheStages) {
+// prevent that: of two settings that change together, only the earlier class counts. And what an engine doesn't offer,
+// the plug-in never sends.
+TEST(StageRule, EverySettingOfTheStagesIsSentAndTold) {
     constexpr struct {
         const char* name;
+        EAdjustmentParameters number;
         void (*change)(tagAdjustmentParameters&);
     } fields[] = {
-#define FIELD(number, type, name, ...) {#name, [](tagAdjustmentParameters& record) { Change(record.name); }},
+#define FIELD(number, type, name, ...) \
+    {#name, EAdjustmentParameters::name, [](tagAdjustmentParameters& record) { Change(record.name); }},
 #include "interface/AdjustmentFields.inc"
     };
     // One comes with the file, and no stage reads the others.
     const std::set<std::string> untold = {"usCameraType", "srColorStage2B", "srMonoStage2B"};
+    tagDllCapabilityData capability;
+    EngineLibrary(kPellionProfile).SetDllCapabilityData(&capability);
+    tagAdjustmentParameters sent;
+    AdjustmentParametersManagementBitFirstGeneration(sent, capability);
     for (bool monochrome : {false, true}) {
         AskedPicture asked(35);
         asked.request.m_bBnW = monochrome;
@@ -191,6 +200,7 @@ TEST(StageRule, LabelsTellEverySettingOfTheStages) {
             const std::string changed = Changed(labels, LabelsOf(asked));
             if ((asked.settings == settings && asked.values == values) || untold.contains(field.name)) continue;
             EXPECT_FALSE(changed.empty()) << "no label tells " << field.name << (monochrome ? ", monochrome" : "");
+            EXPECT_TRUE(IsFieldPresents(sent, field.number)) << "the plug-in never sends " << field.name;
         }
     }
 }
