@@ -23,6 +23,7 @@ namespace FPixelProc2 {
 
 // Writes the first channel as raw 16-bit words, to "ToneLUT.txt" when there is no path.
 void DumpToneLUT(const FCLUTTemplate<unsigned short, FColorUInt16>* table, const char* path);
+// These only tell the log when there is no image. They write and read no file.
 void PrintImageToText(const FPixmap* map, const char* path);
 void ReadImageFromText(FPixmap* map, const char* path);
 

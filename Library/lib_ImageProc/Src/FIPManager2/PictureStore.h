@@ -92,7 +92,7 @@ public:
     // of the surface takes it first, so that the image stays as it is when that fails.
     bool LoadObject(const stSurfacePointer& surface, FICacheObject* object, FPixmap::Type type, uint32_t rows,
                     uint32_t columns);
-    // For the debugger's hand: see PrintImageToText. Throws for pixels that it doesn't know.
+    // Writes no file: see PrintImageToText. Throws for pixels that it doesn't know.
     static void PrintObject(FICacheObject* object, const char* path);
     bool IsInPlace() const;  // every handle leads to where its surface has the picture
 

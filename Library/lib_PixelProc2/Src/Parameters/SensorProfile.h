@@ -4,7 +4,8 @@
 
 #include "Library/lib_Util/Src/FRect.h"
 
-// All in which the engines differ. The code is one; each library hands its profile to it.
+// What differs in the engines' work. The code is one; each library hands its profile to it. Which files an engine gets,
+// the plug-in decides: see CameraType, ServesFile and IsOwnSensor there. interface/HighISO.h knows cameras, too.
 
 // Where the sensor's fixed grids lie in one kind of readout.
 struct Readout {
