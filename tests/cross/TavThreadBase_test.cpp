@@ -33,7 +33,8 @@ TEST(TavThreadBaseThreads, DoesEveryJob) {
     EXPECT_EQ(worker.done, 20000);
 }
 
-TEST(TavThreadBaseThreads, TellsOfAJobOnceThereIsMemory) {
+// These two wait for notices. They are no suite for the thread sanitizer, which doesn't see the toolkit's own locks.
+TEST(TavThreadBase, TellsOfAJobOnceThereIsMemory) {
     Worker worker;
     auto finishWithoutMemory = [&] {
         const MemoryShortage shortage(1);
@@ -51,7 +52,7 @@ TEST(TavThreadBaseThreads, TellsOfAJobOnceThereIsMemory) {
     EXPECT_EQ(worker.done, 2);
 }
 
-TEST(TavThreadBaseThreads, StartsOnceThereIsAThread) {
+TEST(TavThreadBase, StartsOnceThereIsAThread) {
     Worker worker;
     worker.waiting = true;
     {
