@@ -140,7 +140,7 @@ TEST(WaveletLocalContrast, EqualsThePlainWay) {
             for (int x = area.GetLeft(); x < area.GetRight(); ++x) {
                 uint16_t& lightness = expected.PixelAt(x, y)->r;
                 const auto before = static_cast<float>(lightness);
-                lightness = static_cast<uint16_t>(std::clamp(row[x], 0.65f * before, 1.35f * before) + 0.5f);
+                lightness = static_cast<uint16_t>(std::lround(std::clamp(row[x], 0.65f * before, 1.35f * before)));
             }
         });
         convert(composed ? lab2rgb_Image_MXD : lab2rgb_Image);
