@@ -61,7 +61,6 @@ public:
     void SetImage(const FUnicodeStr& label, FICacheObject* image);
     void SetSize(const stSurfaceObject& key);  // of the object with that label; it keeps its memory
     void ForgetImage(const FICacheObject* image);
-    void ForgetImages();
 
     void RemoveReference(const FUnicodeStr& label);
     // No object is referenced any more and the free position is back at the start of the block. They stay listed.
@@ -76,6 +75,7 @@ public:
     void CompressSurfaceLUT(bool& tone, bool& toneCurveEditor, bool& rtnx, bool& gamma, bool& ungamma);
 
 private:
+    void ForgetImages();
     void Pack();  // closes all gaps and puts the free position behind the last object
 
     unsigned char* m_pStart = nullptr;  // of the block; all objects lie between it and the free position

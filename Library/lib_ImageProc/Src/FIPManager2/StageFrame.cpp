@@ -103,8 +103,9 @@ bool IPManager2::StageEnded(uint32_t endPercent) {
 }
 
 void IPManager2::MoveInputsOff(uint32_t nextState) {
-    const std::vector<EImage> inputs = std::exchange(m_aInputs, {}), needed = GetNeeded(nextState);
+    const std::vector<EImage> inputs = std::exchange(m_aInputs, {});
     if (nextState == STATE_PACKAGE) return;  // the next strip, or touch of a tone slider, starts from those of stage 4
+    const std::vector<EImage> needed = GetNeeded(nextState);
     for (EImage input : inputs) {
         if (std::find(needed.begin(), needed.end(), input) == needed.end()) m_Pictures.MoveOff(InputOf(input));
     }
