@@ -1,19 +1,14 @@
 #include "VRF_ReadLib/cross/Compatible.h"
 
-#include <dlfcn.h>
 #include <locale.h>
 
 #include <cerrno>
 #include <cmath>
 #include <cstdlib>
-#include <filesystem>
 
-std::string getCurrentDirA() {
-    Dl_info own;
-    std::error_code error;
-    if (!dladdr(reinterpret_cast<void*>(&getCurrentDirA), &own)) return {};
-    return std::filesystem::absolute(own.dli_fname, error).replace_filename("");
-}
+#include "Library/lib_FileIO/Src/OwnFolder.h"
+
+std::string getCurrentDirA() { return OwnFolder(); }
 
 bool floatParse(std::string text, float& value) {
     static const locale_t plain = newlocale(LC_ALL_MASK, "C", nullptr);

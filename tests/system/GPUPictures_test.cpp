@@ -60,7 +60,10 @@ public:
         fs::copy(PRODUCT_DIR "/Sensor/" + name, m_Folder.Path());
         fs::copy(PRODUCT_DIR "/Sensor/" + std::string(GPU_KERNEL_DIR), m_Folder.Path(GPU_KERNEL_DIR));
         fs::create_directories(m_Folder.Path("Jörg/tmp"));
-        m_pLibrary = dlopen(m_Folder.Path(name).c_str(), RTLD_NOW);
+        const fs::path before = fs::current_path();
+        fs::current_path(m_Folder.Path());
+        m_pLibrary = dlopen(("./" + name).c_str(), RTLD_NOW);  // whoever loads it may go elsewhere
+        fs::current_path(before);
         if (!m_pLibrary) throw std::runtime_error(dlerror());
         m_pUser = std::make_unique<EngineUser>(EntriesOf(m_pLibrary), dataFormat);
         tagDllCapabilityData capability;

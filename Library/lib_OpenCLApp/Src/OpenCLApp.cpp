@@ -1,11 +1,9 @@
 #include "Library/lib_OpenCLApp/Src/OpenCLApp.h"
 
-#include <dlfcn.h>
-
-#include <filesystem>
 #include <vector>
 
 #include "BuildSettings.h"
+#include "Library/lib_FileIO/Src/OwnFolder.h"
 #include "Library/lib_OpenCLApp/Src/GPULog.h"
 #include "Library/lib_Util/Src/FDebug.h"
 
@@ -18,17 +16,10 @@ enum { NO_PLATFORM = -30, NO_DEVICE = -34, NO_CONTEXT = -200, TOO_LITTLE_MEMORY 
 
 constexpr uint64_t kLeastMemory = 1'000'000'000;  // a device needs more than that
 
-std::string KernelFolder() {
-    Dl_info own;
-    std::error_code error;
-    if (!dladdr(reinterpret_cast<void*>(&KernelFolder), &own)) return GPU_KERNEL_DIR;
-    return std::filesystem::absolute(own.dli_fname, error).replace_filename(GPU_KERNEL_DIR);
-}
-
 }  // namespace
 
 std::string OpenCLApp::GetKernelPath(const std::string& program) const {
-    return (m_sKernelFolder.empty() ? KernelFolder() : m_sKernelFolder) + "/" + program;
+    return (m_sKernelFolder.empty() ? OwnFolder() + GPU_KERNEL_DIR : m_sKernelFolder) + "/" + program;
 }
 
 int OpenCLApp::Prepare(int platformId, int deviceId, const std::string& logPath) {

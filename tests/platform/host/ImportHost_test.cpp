@@ -125,6 +125,24 @@ TEST_F(WholeImport, EndsWithoutAMessageWhenTheUserCancels) {
     EXPECT_EQ(qApp, nullptr);
 }
 
+// Hosts may name it relative to a folder that they leave.
+TEST_F(WholeImport, FindsItsPartsWhereverTheHostHasGone) {
+    namespace fs = std::filesystem;
+    const fs::path before = fs::current_path(), product = PRODUCT_DIR;
+    const std::string picture = TakePicture(folder, "a.vrf");
+    fs::create_directory_symlink(product, folder.Path("link"));
+    for (const auto& [from, name] :
+         {std::pair<fs::path, const char*>(product, "./"), {product / "Sensor", "../"}, {folder.Path(), "link/"}}) {
+        SCOPED_TRACE(name);
+        fs::current_path(from);
+        ImportHost host(std::string(name) + "vrf_import_plugin.dylib");
+        fs::current_path(before);
+        user.files = {picture};
+        std::vector<ImportedDocument> documents;
+        EXPECT_EQ(host.Import(documents), 0);
+    }
+}
+
 // Where nothing may be written, or somebody has put a link to other files.
 TEST_F(WholeImport, NeedsAFolderOfItsOwnForTemporaryFiles) {
     const std::string keep = TakePicture(folder, "a.vrf");
