@@ -58,25 +58,27 @@ void FitPreview(tagAdjustmentParameters& record, uint32_t mode, FSize box) {
     if (IsPreviewMode(mode)) Fit(record, box.GetCols(), box.GetRows(), box);
 }
 
-// A loupe shows whole 2 x 2 blocks of the sensor.
-void MakeEven(tagAdjustmentParameters& record, FRect& rectangle) {
-    if (record.usWidth % 2) {
-        --record.usWidth;
-        rectangle.SetRight(rectangle.GetRight() & ~1);
-        rectangle.SetLeft((rectangle.GetLeft() + 1) & ~1);
-    }
-    if (record.usHeight % 2) {
-        --record.usHeight;
-        rectangle.SetBottom(rectangle.GetBottom() & ~1);
-        rectangle.SetTop((rectangle.GetTop() + 1) & ~1);
-    }
+// A loupe shows whole 2 x 2 blocks of the sensor: where the size asked for is odd, only what lies in them.
+FRect EvenPart(const FRect& part, const FSize& size) {
+    const int x = size.GetCols() % 2, y = size.GetRows() % 2;
+    return {(part.GetLeft() + x) & ~x, (part.GetTop() + y) & ~y, part.GetRight() & ~x, part.GetBottom() & ~y};
 }
 
-// The caller has room for the size in its record, which it may tell as the sensor lies or as the picture is seen.
-// Without one it went by the rectangle.
-bool HasRoomFor(const FRect& part, const tagAdjustmentParameters& record) {
-    const FSize room(record.usWidth, record.usHeight);
-    return Whole(room).IsEmpty() || FitsInto(SizeOf(part), room, IsTurned(record));
+void MakeEven(tagAdjustmentParameters& record, FRect& rectangle) {
+    rectangle = EvenPart(rectangle, FSize(record.usWidth, record.usHeight));
+    record.usWidth &= 0xFFFE;
+    record.usHeight &= 0xFFFE;
+}
+
+// The same, for a caller that has room for the size in its record. A turned picture's may be told as the sensor lies or
+// as the picture is seen; without one the caller went by the rectangle. False when there is too little room.
+bool FitLoupe(tagAdjustmentParameters& record, FRect& rectangle) {
+    const FSize told(record.usWidth, record.usHeight), seen = IsTurned(record) ? Swapped(told) : told;
+    const FRect asked = rectangle;
+    MakeEven(record, rectangle);
+    if (Whole(told).IsEmpty() || FitsInto(SizeOf(rectangle), told, IsTurned(record))) return true;
+    rectangle = EvenPart(asked, seen);
+    return FitsInto(SizeOf(rectangle), seen, false);
 }
 
 bool SetLoupeOutput(tagAdjustmentParameters& record, const SensorProfile& profile) {
@@ -187,8 +189,7 @@ int EngineLibrary::requestProcess(tagAdjustmentParameters* record, tagstRECT rec
     FRect area = ToRect(rectangle);
     if (IsLoupeMode(mode)) {
         area = {record->usZoomLeft, record->usZoomTop, record->usZoomRight, record->usZoomBottom};
-        if (!HasRoomFor(area, *record)) return E_ANSWER_REFUSED;
-        MakeEven(*record, area);
+        if (!FitLoupe(*record, area)) return E_ANSWER_REFUSED;
     }
     FitPreview(*record, mode, m_Profile.previewBox);
 

@@ -477,6 +477,37 @@ TEST_P(Engine, WritesNoMoreThanWasAskedFor) {
     }
 }
 
+// Of an odd size, a loupe shows the whole 2 x 2 blocks of the sensor. That is what must fit, whichever way round the
+// size of a turned picture is told.
+TEST_P(Engine, ShowsALoupeThatFitsOnceItIsEven) {
+    tagAdjustmentParameters& record = user.record;
+    constexpr FRect part(3, 0, 105, 70);
+    struct {
+        uint16_t orientation;
+        FSize asked;
+        FRect part;
+        FSize shown;  // empty when it is refused
+    } const cases[] = {
+        {1, {101, 70}, part, {100, 70}}, {1, {101, 71}, {3, 3, 105, 75}, {100, 70}},
+        {1, {100, 70}, part, {}},        {1, {101, 70}, {2, 0, 104, 70}, {}},
+        {6, {101, 70}, part, {70, 100}}, {6, {70, 101}, part, {70, 100}},
+        {8, {70, 100}, part, {}},
+    };
+    for (const auto& c : cases) {
+        record.usOrientation = c.orientation;
+        record.usWidth = static_cast<uint16_t>(c.asked.GetCols());
+        record.usHeight = static_cast<uint16_t>(c.asked.GetRows());
+        record.usZoomLeft = static_cast<uint16_t>(c.part.GetLeft());
+        record.usZoomTop = static_cast<uint16_t>(c.part.GetTop());
+        record.usZoomRight = static_cast<uint16_t>(c.part.GetRight());
+        record.usZoomBottom = static_cast<uint16_t>(c.part.GetBottom());
+        const bool fits = c.shown != FSize();
+        EXPECT_EQ(user.Develop(MODE_LOUPE), fits ? 0 : -2) << &c - cases;
+        EXPECT_EQ(user.output.size(), static_cast<size_t>((c.shown.GetCols() * 3 + 3) / 4 * 4 * c.shown.GetRows()))
+            << &c - cases;
+    }
+}
+
 // What a request does not change, the next one finds: neither a wish that cannot be met nor one that is not served
 // costs anything.
 TEST_P(Engine, KeepsItsPicturesWhenItRefuses) {
