@@ -11,6 +11,8 @@ struct Globals {
     AcquireRecord* record;
     int16_t* result;
 
+    uint32_t import = 0;  // its number, from prepare on
+
     // Values that recorded actions hold. Only the last three change what an import delivers.
     int32_t vertical = 256;
     int32_t horizontal = 256;

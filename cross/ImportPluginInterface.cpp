@@ -1,6 +1,7 @@
 #include "cross/ImportPluginInterface.h"
 
 #include <QString>
+#include <atomic>
 #include <cstdio>
 
 #include "VRF_ReadLib/cross/CameraCodes.h"
@@ -8,13 +9,31 @@
 #include "cross/ImportPluginScripting.h"
 #include "cross/RowDelivery.h"
 
+namespace {
+
+// Taken by one call at a time. Our windows let the host's own events through, and so perhaps a second import.
+struct Turn {
+    static inline std::atomic_flag taken;
+    const bool isFree = !taken.test_and_set();
+    ~Turn() {
+        if (isFree) taken.clear();
+    }
+};
+
+}  // namespace
+
 void ImportPluginInterface::PluginMain(int16_t step, AcquireRecord* record, HostHandle* data, int16_t* result) try {
     if (!record) return;
+    const Turn turn;
     if (step == ImportAbout) {
         if (StartWindows() != 0) return;
         LocaleInit();
         ShowAbout();
-        if (!m_pImgProc) EndWindows();
+        if (turn.isFree && !m_pImgProc) EndWindows();  // else others are open
+        return;
+    }
+    if (!turn.isFree) {
+        *result = HostCancelled;
         return;
     }
     *result = 0;
@@ -42,6 +61,7 @@ void ImportPluginInterface::PluginMain(int16_t step, AcquireRecord* record, Host
 
 void ImportPluginInterface::DoPrepare(Globals& globals) {
     EndImport();  // the host may have dropped the one before
+    globals.import = ++m_uiImport;
     globals.record->maxData = 0;
     globals.record->wantFinalize = true;
     if (!globals.record->buffers || StartWindows() != 0 || ChooseFile() != 0) {
@@ -74,12 +94,12 @@ int ImportPluginInterface::StartLibraries(const std::string& temporaryFolder) {
     return answer;
 }
 
-int ImportPluginInterface::Develop(bool withProgress) {
-    if (!m_pImgProc) return -1;
-    if (withProgress) ShowProgress(true);  // without a window the develop goes on
+int ImportPluginInterface::Develop(const Globals& globals) {
+    if (!m_pImgProc || !IsCurrent(globals)) return 1;
+    if (globals.dialogs) ShowProgress(true);  // without a window the develop goes on
     SetProgressCallback(*m_pImgProc);
     const int answer = m_pImgProc->process(m_iBaseSetting, m_fFillLight, E_DEVELOP_16BIT);
-    if (withProgress) ShowProgress(false);
+    if (globals.dialogs) ShowProgress(false);
     return answer;
 }
 
@@ -88,8 +108,8 @@ void ImportPluginInterface::DoStart(Globals& globals) {
     globals.acquireAgain = record.acquireAgain = false;
     ValidateParameters(globals);
     ReadScriptParams(globals);
-    if (const int answer = Develop(globals.dialogs)) {
-        if (globals.dialogs && m_pImgProc && answer != 1) {
+    if (const int answer = Develop(globals)) {
+        if (globals.dialogs && answer != 1) {
             ShowMessage(m_pImgProc->failure() == E_ANSWER_NO_MEMORY ? TextMemoryShort : TextCannotOpen);
         }
         *globals.result = HostCancelled;
@@ -110,8 +130,9 @@ void ImportPluginInterface::DoStart(Globals& globals) {
 
 void ImportPluginInterface::DoContinue(Globals& globals) {
     AcquireRecord& record = *globals.record;
-    *globals.result = m_pImgProc ? DeliverRows(globals, {m_pImgProc->get16bitRGB(), m_pImgProc->rowPadding})
-                                 : static_cast<int16_t>(HostCancelled);
+    *globals.result = m_pImgProc && IsCurrent(globals)
+                          ? DeliverRows(globals, {m_pImgProc->get16bitRGB(), m_pImgProc->rowPadding})
+                          : static_cast<int16_t>(HostCancelled);
     if (*globals.result != 0) return;
     record.top = record.left = record.bottom = record.right = 0;
     record.acquireAgain = false;
@@ -123,11 +144,11 @@ void ImportPluginInterface::DoFinish(Globals& globals) {
     CreateDescriptor(globals);
     if (globals.record->canFinalize) return;
     CheckAndWriteScriptParams(globals);
-    EndImport();
+    if (IsCurrent(globals)) EndImport();
 }
 
 void ImportPluginInterface::DoFinalize(Globals& globals) {
-    EndImport();
+    if (IsCurrent(globals)) EndImport();
     CloseScriptParams(globals);
     CheckAndWriteScriptParams(globals);
 }

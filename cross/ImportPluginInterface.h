@@ -49,8 +49,11 @@ private:
 
     int ChooseFile();
     int StartLibraries(const std::string& temporaryFolder);
-    int Develop(bool withProgress);
+    int Develop(const Globals& globals);  // 1 when it was cancelled
+    // What is kept here belongs to the import that was prepared last. Others may still be asked for their next step.
+    bool IsCurrent(const Globals& globals) const { return globals.import == m_uiImport; }
 
+    uint32_t m_uiImport = 0;                   // how many were prepared
     std::unique_ptr<ImageProcess> m_pImgProc;  // from prepare to the end of the import
     std::string m_sPath;
     std::u16string m_sDocumentName;  // the host reads it until the next import

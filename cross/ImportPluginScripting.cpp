@@ -75,6 +75,7 @@ void ValidateParameters(Globals& globals) {
     Globals first;
     first.record = globals.record;
     first.result = globals.result;
+    first.import = globals.import;
     globals = first;
 }
 

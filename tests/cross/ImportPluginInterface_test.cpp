@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include <functional>
+
 #include "platform/host/HostDescriptors.h"
 #include "platform/host/HostMemory.h"
 #include "platform/host/ImportHost.h"
@@ -28,31 +30,63 @@ public:
     bool fails = false;
     int progressWindows = 0;
     std::vector<eKeyId> messages;
+    std::function<void()> hostEvents;  // what the host does while one of our windows is open
 
 protected:
     int StartWindows() override { return 0; }
-    void EndWindows() override {}
+    void EndWindows() override { EXPECT_EQ(openWindows, 0); }
     int LocaleInit() override { return 0; }
     int DoFileSelect(std::string& path) override {
         path = m_folder.Path("Jürgen.vrf");
+        ShowWindow();
         return SetFile2ImageProcess(path);
     }
     int GetFillLight(int& baseSetting, float& fillLight, ImageProcess&) override {
         if (fails) throw std::runtime_error("the toolkit is out of order");
         baseSetting = E_BASE_CAPTURE;
         fillLight = 0.7f;
+        ShowWindow();
         return answer;
     }
-    int ShowProgress(bool show) override { return progressWindows += show, 0; }
+    int ShowProgress(bool show) override {
+        progressWindows += show;
+        ShowWindow();
+        return 0;
+    }
     void SetProgressCallback(ImageProcess&) override {}
-    void ShowMessage(eKeyId text) override { messages.push_back(text); }
-    void ShowAbout() override {}
+    void ShowMessage(eKeyId text) override {
+        messages.push_back(text);
+        ShowWindow();
+    }
+    void ShowAbout() override { ShowWindow(); }
     std::string GetTempDirectory() override { return m_folder.Path("Temp"); }
 
 private:
+    void ShowWindow() {
+        if (openWindows++ == 0 && hostEvents) hostEvents();
+        --openWindows;
+    }
+
     const TempFolder& m_folder;
+    int openWindows = 0;
 };
 TestApp* gApp;
+
+// Another import of the same host.
+struct SecondImport {
+    explicit SecondImport(const ImportHost& host) : record(host.record) { record.descriptors = nullptr; }
+    ~SecondImport() {
+        HostHandles.dispose(data);
+        HostHandles.dispose(record.profile);
+    }
+    int16_t Call(int16_t step) {
+        int16_t result = 0;
+        gApp->PluginMain(step, &record, &data, &result);
+        return result;
+    }
+    AcquireRecord record;
+    HostHandle data = nullptr;
+};
 
 class ImportTest : public testing::Test, protected ScriptedPlugin {
 protected:
@@ -223,6 +257,48 @@ TEST_F(ImportTest, GivesEverythingBackWhenItEndsEarly) {
         EXPECT_EQ(LentSurfaces(), 1);
         host.EndOfImport();
     }
+}
+
+TEST_F(ImportTest, GoesOnWhenTheHostBeginsAnotherMeanwhile) {
+    SecondImport second(host);
+    int windows = 0;
+    app.hostEvents = [&] {
+        ++windows;
+        EXPECT_EQ(second.Call(ImportAbout), 0);
+        for (int16_t step = ImportStart; step <= ImportFinalize; ++step) {
+            EXPECT_EQ(second.Call(step), HostCancelled) << "step " << step << " at window " << windows;
+        }
+        EXPECT_EQ(second.data, nullptr);
+    };
+    ASSERT_EQ(Import(), 0);
+    EXPECT_TRUE(IsWhole(documents.at(0)));
+    host.About();
+    engine->steps = {{-14, 0}};
+    EXPECT_EQ(Import(), HostCancelled);
+    EXPECT_EQ(app.messages.size(), 1u);
+    EXPECT_EQ(windows, 4 + 1 + 5);
+}
+
+// Of two that are open, the host may have dropped the first. What it still asks of it doesn't concern the other.
+TEST_F(ImportTest, KeepsItsPictureFromOthers) {
+    ASSERT_EQ(host.Call(ImportPrepare), 0);
+    {
+        SecondImport refused(host);
+        for (const ImportStep step : {ImportStart, ImportContinue}) EXPECT_EQ(refused.Call(step), HostCancelled);
+        for (const ImportStep step : {ImportFinish, ImportFinalize}) refused.Call(step);
+        refused.record.canFinalize = false;
+        refused.Call(ImportFinish);
+    }
+    ASSERT_EQ(host.Call(ImportStart), 0);
+
+    SecondImport second(host);
+    ASSERT_EQ(second.Call(ImportPrepare), 0);
+    for (const ImportStep step : {ImportContinue, ImportStart}) EXPECT_EQ(host.Call(step), HostCancelled);
+    host.Call(ImportFinalize);
+    EXPECT_EQ(second.Call(ImportStart), 0);
+    EXPECT_EQ(second.Call(ImportFinalize), 0);
+    EXPECT_EQ(LentSurfaces(), 0);
+    EXPECT_TRUE(app.messages.empty());
 }
 
 TEST_F(ImportTest, SaysWhichOfItsPartsIsMissing) {
