@@ -73,12 +73,12 @@ void MakeEven(tagAdjustmentParameters& record, FRect& rectangle) {
 // The same, for a caller that has room for the size in its record. A turned picture's may be told as the sensor lies or
 // as the picture is seen; without one the caller went by the rectangle. False when there is too little room.
 bool FitLoupe(tagAdjustmentParameters& record, FRect& rectangle) {
-    const FSize told(record.usWidth, record.usHeight), seen = IsTurned(record) ? Swapped(told) : told;
+    const FSize told(record.usWidth, record.usHeight);
     const FRect asked = rectangle;
     MakeEven(record, rectangle);
     if (Whole(told).IsEmpty() || FitsInto(SizeOf(rectangle), told, IsTurned(record))) return true;
-    rectangle = EvenPart(asked, seen);
-    return FitsInto(SizeOf(rectangle), seen, false);
+    rectangle = EvenPart(asked, Swapped(told));
+    return IsTurned(record) && FitsInto(SizeOf(rectangle), Swapped(told), false);
 }
 
 bool SetLoupeOutput(tagAdjustmentParameters& record, const SensorProfile& profile) {

@@ -491,7 +491,7 @@ TEST_P(Engine, ShowsALoupeThatFitsOnceItIsEven) {
         {1, {101, 70}, part, {100, 70}}, {1, {101, 71}, {3, 3, 105, 75}, {100, 70}},
         {1, {100, 70}, part, {}},        {1, {101, 70}, {2, 0, 104, 70}, {}},
         {6, {101, 70}, part, {70, 100}}, {6, {70, 101}, part, {70, 100}},
-        {8, {70, 100}, part, {}},
+        {8, {70, 100}, part, {}},        {1, {70, 101}, part, {}},
     };
     for (const auto& c : cases) {
         record.usOrientation = c.orientation;
@@ -506,6 +506,13 @@ TEST_P(Engine, ShowsALoupeThatFitsOnceItIsEven) {
         EXPECT_EQ(user.output.size(), static_cast<size_t>((c.shown.GetCols() * 3 + 3) / 4 * 4 * c.shown.GetRows()))
             << &c - cases;
     }
+
+    record.usOrientation = 1;
+    record.usWidth = record.usHeight = 0;  // there is room for the part
+    std::vector<uint8_t> room(54 + 308 * 70);
+    EXPECT_EQ(user.engine.requestProcess(&record, {}, MODE_LOUPE, user.raw.data(), EngineUser::GetBlock,
+                                         EngineUser::ReturnBlock, EngineUser::Progress, 0, room.data()),
+              0);
 }
 
 // What a request does not change, the next one finds: neither a wish that cannot be met nor one that is not served
