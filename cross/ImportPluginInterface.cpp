@@ -29,7 +29,7 @@ void ImportPluginInterface::PluginMain(int16_t step, AcquireRecord* record, Host
         if (StartWindows() != 0) return;
         LocaleInit();
         ShowAbout();
-        if (turn.isFree && !m_pImgProc) EndWindows();  // else others are open
+        if (turn.isFree && !m_pImgProc) EndWindows();  // else an import or another call needs them
         return;
     }
     if (!turn.isFree) {

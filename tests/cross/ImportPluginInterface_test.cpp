@@ -33,8 +33,14 @@ public:
     std::function<void()> hostEvents;  // what the host does while one of our windows is open
 
 protected:
-    int StartWindows() override { return 0; }
-    void EndWindows() override { EXPECT_EQ(openWindows, 0); }
+    int StartWindows() override {
+        started = true;
+        return 0;
+    }
+    void EndWindows() override {
+        EXPECT_EQ(openWindows, 0);
+        started = false;
+    }
     int LocaleInit() override { return 0; }
     int DoFileSelect(std::string& path) override {
         path = m_folder.Path("Jürgen.vrf");
@@ -63,11 +69,13 @@ protected:
 
 private:
     void ShowWindow() {
+        EXPECT_TRUE(started);
         if (openWindows++ == 0 && hostEvents) hostEvents();
         --openWindows;
     }
 
     const TempFolder& m_folder;
+    bool started = false;
     int openWindows = 0;
 };
 TestApp* gApp;
@@ -289,6 +297,7 @@ TEST_F(ImportTest, KeepsItsPictureFromOthers) {
         refused.record.canFinalize = false;
         refused.Call(ImportFinish);
     }
+    host.About();
     ASSERT_EQ(host.Call(ImportStart), 0);
 
     SecondImport second(host);
@@ -366,13 +375,15 @@ TEST_F(ImportTest, ForgetsAnActionWhenToldTo) {
     HostHandles.dispose(std::exchange(host.descriptors.descriptor, Action({{"rgbC", true}, {"indX", true}})));
     HostHandle data = nullptr;
     int16_t result = 0;
-    const auto call = [&](ImportStep step) { app.PluginMain(step, &host.record, &data, &result); };
+    const auto call = [&](ImportStep step) {
+        app.PluginMain(step, &host.record, &data, &result);
+        EXPECT_EQ(result, 0) << step;
+    };
     for (ImportStep step : {ImportPrepare, ImportStart, ImportFinish}) call(step);
     EXPECT_TRUE(host.record.acquireAgain);
     HostHandles.dispose(std::exchange(host.record.profile, nullptr));
     reinterpret_cast<Globals*>(HostHandles.lock(data))->reset = true;
     for (ImportStep step : {ImportStart, ImportFinish}) call(step);
-    EXPECT_EQ(result, 0);
     EXPECT_FALSE(host.record.acquireAgain);
     EXPECT_EQ(host.record.imageMode, AcquireRecord::RGB);
     call(ImportFinalize);
