@@ -38,6 +38,7 @@ TEST(BilateralFilter, ComesToTheSameBitsAsPixelByPixel) {
     std::fill(frameKeys + 2, frameKeys + 15, std::numeric_limits<float>::max());
     const std::vector<double> taper(65536, 0.5);
     const PresentFrames frames = CalculateVarCurrent({frameKeys, frameRatio, taper.data(), taper.data()});
+    const PixAdaptLUT factors = MakeComposedNoiseAdaptLUT();  // these don't count for compositions
     for (const Case& c : kCases) {
         SCOPED_TRACE(c.settings.m_iWindow);
         const ColorPicture source = Scene(c.cols, c.rows);
@@ -48,12 +49,16 @@ TEST(BilateralFilter, ComesToTheSameBitsAsPixelByPixel) {
                              return First(kNoise.Estimate_Noise_Variance(AllColor8(color)));
                          })));
 
-        BilateralFilterRGBZt7(result, source, FPixelProc2::kComposedNoise, frames, c.settings);
-        EXPECT_TRUE(Same(result, Plain(source, c.settings, false, false, [&](const FColorFloat32& color, int, int) {
-                             const FColorFloat32 level(std::max(0.f, color.r), std::max(0.f, color.g),
-                                                       std::max(0.f, color.b));
-                             return CalculateNoiseVar(level, FPixelProc2::kComposedNoise, frames);
-                         })));
+        auto composed = [&](const FColorFloat32& color, int, int) {
+            const FColorFloat32 level(std::max(0.f, color.r), std::max(0.f, color.g), std::max(0.f, color.b));
+            return CalculateNoiseVar(level, FPixelProc2::kComposedNoise, frames);
+        };
+        BFData settings = c.settings;
+        settings.m_pNoiseAdaptLUT = &factors;
+        BilateralFilterRGBZt7(result, source, FPixelProc2::kComposedNoise, frames, settings);
+        EXPECT_TRUE(Same(result, Plain(source, settings, false, false, composed)));
+        BilateralFilterRGBZt7Preview(result, source, {FPixelProc2::kComposedNoise, 32}, nullptr, &frames, settings);
+        EXPECT_TRUE(Same(result, Plain(source, settings, true, false, composed)));
     }
 }
 
@@ -89,10 +94,12 @@ TEST(BilateralFilter, KnowsGainsThatWereApplied) {
                    FColorFloat32(square);
         };
         ColorPicture result(c.cols, c.rows);
-        BilateralFilterRGBZt7Preview(result, source, kNoise, &gains, nullptr, c.settings);
-        EXPECT_TRUE(Same(result, Plain(source, c.settings, true, false, varianceAt)));
-
         BFData settings = c.settings;
+        const PixAdaptLUT factors = MakeComposedNoiseAdaptLUT();  // with gains they don't count
+        settings.m_pNoiseAdaptLUT = &factors;
+        BilateralFilterRGBZt7Preview(result, source, kNoise, &gains, nullptr, settings);
+        EXPECT_TRUE(Same(result, Plain(source, settings, true, false, varianceAt)));
+
         settings.m_pGainMap = &gains;
         BilateralFilterRGBZt7(result, source, kNoise, settings);
         EXPECT_TRUE(Same(result, Plain(source, settings, false, false, varianceAt)));
