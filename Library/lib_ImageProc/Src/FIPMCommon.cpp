@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "Library/lib_ImageProc/Src/FAsync.h"
-#include "Library/lib_PixelProc2/Src/Pixmaps/FTiledPixmapFlt32RGB.h"
+#include "Library/lib_PixelProc2/Src/Pixmaps/Earlier/FTiledPixmapFlt32RGB.h"
 #include "Library/lib_Util/Src/FDebug.h"
 
 namespace {

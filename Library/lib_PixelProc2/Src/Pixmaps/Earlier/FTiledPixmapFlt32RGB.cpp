@@ -1,4 +1,4 @@
-#include "Library/lib_PixelProc2/Src/Pixmaps/FTiledPixmapFlt32RGB.h"
+#include "Library/lib_PixelProc2/Src/Pixmaps/Earlier/FTiledPixmapFlt32RGB.h"
 
 #include <algorithm>
 
