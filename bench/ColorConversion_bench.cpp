@@ -1,7 +1,7 @@
 // Converts a picture between colour spaces on one core; beside it a plain copy, and OpenCV's conversion of as many
 // pixels of floats.
+#include "Library/lib_PixelProc2/Src/Color/Earlier/YuvConversion.h"
 #include "Library/lib_PixelProc2/Src/Color/LabConversion.h"
-#include "Library/lib_PixelProc2/Src/Color/YuvConversion.h"
 #include "Library/lib_PixelProc2/Src/Parameters/LCEData.h"
 #include "Library/lib_PixelProc2/Src/Work/DoThreadedPix.h"
 #include "bench/BesideOpenCV.h"

@@ -16,7 +16,3 @@ void YUV2RGB(Value& y, Value& u, Value& v) {
     v = y + 2.03211 * u;
     y = r, u = g;
 }
-
-// Band functions that convert the rows of their second map, a float RGB picture, in place.
-void XDoRGB2YUV(void* record);
-void XDoYUV2RGB(void* record);

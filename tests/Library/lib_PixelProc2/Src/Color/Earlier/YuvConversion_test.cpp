@@ -1,4 +1,4 @@
-#include "Library/lib_PixelProc2/Src/Color/YuvConversion.h"
+#include "Library/lib_PixelProc2/Src/Color/Earlier/YuvConversion.h"
 
 #include <gtest/gtest.h>
 

@@ -1,5 +1,6 @@
-#include "Library/lib_PixelProc2/Src/Color/YuvConversion.h"
+#include "Library/lib_PixelProc2/Src/Color/Earlier/YuvConversion.h"
 
+#include "Library/lib_PixelProc2/Src/Color/YuvConversion.h"
 #include "Library/lib_PixelProc2/Src/Pixmaps/FPixmap.h"
 #include "Library/lib_PixelProc2/Src/Work/DoThreadedPix.h"
 
