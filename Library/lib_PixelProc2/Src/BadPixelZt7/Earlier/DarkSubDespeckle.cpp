@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "Library/lib_PixelProc2/Src/BadPixelZt7/OrderStatistics.h"
+#include "Library/lib_PixelProc2/Src/BadPixelZt7/Earlier/OrderStatistics.h"
 #include "Library/lib_PixelProc2/Src/Work/DoThreadedPix.h"
 #include "Library/lib_Threading/Src/FHiResTimer.h"
 #include "Library/lib_Util/Src/FDebug.h"

@@ -4,7 +4,7 @@
 #include <array>
 #include <vector>
 
-#include "Library/lib_PixelProc2/Src/BadPixelZt7/OrderStatistics.h"
+#include "Library/lib_PixelProc2/Src/BadPixelZt7/Earlier/OrderStatistics.h"
 #include "Library/lib_PixelProc2/Src/Color/YuvConversion.h"
 #include "Library/lib_PixelProc2/Src/Zt7RestoreHighlights/HighlightPixelSamples.h"
 #include "Library/lib_Threading/Src/FHiResTimer.h"
