@@ -4,8 +4,8 @@
 #include <optional>
 #include <span>
 
-#include "Library/lib_PixelProc2/Src/Parameters/AutoAdjustParams.h"
 #include "Library/lib_PixelProc2/Src/Pixmaps/FPixmap.h"
+#include "Library/lib_Util/Src/FRect.h"
 
 // Slider values that suit a picture. Callers limit them to -2 to 2 and round them.
 struct AutoAdjustValues {
@@ -38,21 +38,5 @@ AutoAdjustValues CalculateAutoAdjustValuesZt7(std::span<const int16_t> percentil
 // For composed pictures; takes 80 percentiles. `mean` is the colour of the picture, or around a picked point.
 AutoAdjustValues CalculateAutoAdjustValuesDRX(std::span<const int16_t> percentiles, const FColorFloat32& mean,
                                               ComposedTones& tones);
-
-// The exposure alone, from what the camera metered. A point is told in fractions of the frame; outside 0 to 1 there is
-// none. Means are parts of white; without one of the point, only what was metered there counts.
-struct MeteredPicture {
-    float m_fYOffset = -1;
-    float m_fXOffset = -1;
-    float m_fImageMean = 0;
-    std::optional<float> m_fPointMean = {};
-    bool m_bFlashCheck = false;  // dim light alone tells a flash
-};
-double CalculateAutoAdjustValues(const AutoAdjustParams& params, const MeteredPicture& picture, bool useEVTable);
-// From one reading, that of the point or else the mean. A flash leaves the exposure as it is. No stage needs it.
-double CalculateAutoAdjustValues(const AutoAdjustParams& params, float yOffset, float xOffset, bool useEVTable);
-// With the other sliders and the tones, from 80 percentiles of a picture of 12 bits. No stage needs it.
-AutoAdjustValues CalculateAutoAdjustValues(const AutoAdjustParams& params, const MeteredPicture& picture,
-                                           bool useEVTable, std::span<const int16_t> percentiles, ComposedTones& tones);
 
 }  // namespace FPixelProc2
