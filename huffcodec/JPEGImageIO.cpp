@@ -150,8 +150,7 @@ FJPEGLineWriter::FJPEGLineWriter(const unsigned short* url, int quality, bool no
       m_iQuality(std::clamp(quality, 0, 12)),
       m_bNoJFIF(noJFIF),
       m_iExceptions(std::uncaught_exceptions()) {
-    if (m_Unfinished.Path().empty()) throw FExceptionFileOpen(m_URL.GetASCIIString());
-    m_Destination.file.reset(new FSCFileMac(m_Unfinished.Path(), FIFile::ForWriting));
+    m_Destination.file.reset(new FSCFileMac(m_Unfinished.Make(), m_Path));
 }
 
 FJPEGLineWriter::~FJPEGLineWriter() noexcept(false) {

@@ -385,6 +385,10 @@ FSCFileMac::FSCFileMac(const fs::path& path, OpenMode mode)
     }
 }
 
+FSCFileMac::FSCFileMac(int file, const fs::path& path) : m_Path(path), m_File{file} {
+    if (file < 0) throw FExceptionFileOpen(path.c_str());
+}
+
 bool FSCFileMac::ReadLine(FUnicodeStr& line, bool withEnd) {
     line.Empty();
     unsigned char mark[2] = {};

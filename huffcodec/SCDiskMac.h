@@ -111,6 +111,7 @@ class FSCFileMac : public FCopyableFile {
 public:
     // Throws FExceptionFileOpen when there is no such file and none may be made.
     FSCFileMac(const std::filesystem::path& path, OpenMode mode);
+    FSCFileMac(int file, const std::filesystem::path& path);  // one that is open, and is closed with this
 
     void Close() override { delete this; }
     void Seek(unsigned long long position) override { m_Position = static_cast<off_t>(position); }

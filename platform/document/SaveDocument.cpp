@@ -1,6 +1,7 @@
 #include "platform/document/SaveDocument.h"
 
 #include <tiffio.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <cstring>
@@ -17,6 +18,14 @@ namespace {
 namespace fs = std::filesystem;
 
 constexpr char DiskFull[] = "the disk is full";
+
+TIFF* Open(UnfinishedFile& file) {
+    const int descriptor = file.Make();
+    if (descriptor < 0) return nullptr;
+    TIFF* tiff = TIFFFdOpen(descriptor, "", "w");
+    if (!tiff) close(descriptor);
+    return tiff;
+}
 
 template <class Number>
 Number At(const ExifField& field, size_t index) {
@@ -155,7 +164,7 @@ std::string SaveDocument(const Document& document, const std::string& path) try 
     UnfinishedFile file(fs::path(path).parent_path());
     TIFFSetWarningHandler(nullptr);
     TIFFSetErrorHandler(nullptr);
-    std::unique_ptr<TIFF, void (*)(TIFF*)> tiff(TIFFOpen(file.Path().c_str(), "w"), TIFFClose);
+    std::unique_ptr<TIFF, void (*)(TIFF*)> tiff(Open(file), TIFFClose);
     if (!tiff) throw std::runtime_error("the folder cannot be written to");
     WritePixels(tiff.get(), document);
     if (!document.exif.empty()) WriteExif(tiff.get(), document.exif);

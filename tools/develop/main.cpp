@@ -45,7 +45,7 @@ public:
         constexpr char name[] = "vrf-develop-#-#.unfinished";
         const std::string place = fs::temp_directory_path();
         SweepUnused(place, name, Remove);
-        path = m_lock.Make(place, name, MakeOwnFolder);
+        path = m_lock.Make(place, name);
         if (path.empty()) throw std::runtime_error("no temporary folder can be made");
     }
     ~WorkFolder() { Remove(path); }

@@ -1,42 +1,110 @@
 #include "Library/lib_FileIO/Src/UnfinishedFile.h"
 
 #include <fcntl.h>
+#include <linux/magic.h>
+#include <sys/sendfile.h>
+#include <sys/statfs.h>
 #include <unistd.h>
 
 #include <cerrno>
 #include <cstdio>
+#include <random>
 
 #include "Library/lib_FileIO/Src/WaitForDisk.h"
 
 static std::error_code LastError() { return {errno, std::generic_category()}; }
 
-UnfinishedFile::UnfinishedFile(const std::string& folder) {
-    constexpr char kName[] = "vrf-#-#.unfinished";
-    const std::string place = folder.empty() ? "." : folder;
-    SweepUnused(place, kName, [](const std::string& path) { unlink(path.c_str()); });
-    m_sPath = m_Lock.Make(place, kName, MakeEmptyFile);
+// Of several computers, too: their processes may have the same numbers.
+static std::string NameOfNobody(const std::string& folder) {
+    return folder + "/vrf-" + std::to_string(std::random_device()()) + ".unfinished";
 }
 
+static int MakeFile(const std::string& path, int flags) { return open(path.c_str(), flags | O_RDWR | O_CLOEXEC, 0666); }
+
+// Newer systems make files without names there, too. But some servers never give them one, and what is renamed is
+// deleted when it is closed.
+static bool IsWindowsShare(const std::string& folder) {
+    struct statfs disk;
+    return statfs(folder.c_str(), &disk) == 0 && (disk.f_type == SMB2_SUPER_MAGIC || disk.f_type == CIFS_SUPER_MAGIC);
+}
+
+UnfinishedFile::UnfinishedFile(const std::string& folder) : m_sFolder(folder.empty() ? "." : folder) {}
+
 UnfinishedFile::~UnfinishedFile() {
-    if (!m_sPath.empty()) unlink(m_sPath.c_str());
+    if (m_iFile >= 0) close(m_iFile);
+    if (!IsNameless()) unlink(m_sName.c_str());
+}
+
+int UnfinishedFile::Make() {
+    if (!IsWindowsShare(m_sFolder)) m_iFile = MakeFile(m_sFolder, O_TMPFILE);
+    if (m_iFile < 0) {
+        std::string name = NameOfNobody(m_sFolder);
+        m_iFile = MakeFile(name, O_CREAT | O_EXCL);
+        if (m_iFile < 0) return -1;
+        m_sName.swap(name);
+    }
+    return fcntl(m_iFile, F_DUPFD_CLOEXEC, 0);
+}
+
+// Gives a file without a name its first one. Whoever does waits for the disk again: some file systems keep nothing of a
+// file without a name, and after a power cut it would be empty.
+bool UnfinishedFile::Link(const std::string& path) const {
+    const std::string file = "/proc/self/fd/" + std::to_string(m_iFile);
+    return linkat(AT_FDCWD, file.c_str(), AT_FDCWD, path.c_str(), AT_SYMLINK_FOLLOW) == 0;
+}
+
+static std::error_code Copy(int from, int to) {
+    off_t position = 0;
+    ssize_t count = 1;
+    while (count > 0) count = sendfile(to, from, &position, 1 << 30);
+    return count < 0 ? LastError() : WaitForDisk(to);
+}
+
+// One that nobody else gives. Some sandboxes make files without names and never let them have one: there a copy has it.
+std::error_code UnfinishedFile::TakeName() {
+    std::string name = NameOfNobody(m_sFolder);
+    if (!Link(name)) {
+        const int copy = MakeFile(name, O_CREAT | O_EXCL);
+        if (copy < 0) return LastError();
+        const std::error_code error = Copy(m_iFile, copy);
+        close(copy);
+        if (error) {
+            unlink(name.c_str());
+            return error;
+        }
+    }
+    m_sName.swap(name);
+    return WaitForDisk(m_iFile);
 }
 
 std::error_code UnfinishedFile::MoveTo(const std::string& path) {
-    if (renameat2(AT_FDCWD, m_sPath.c_str(), AT_FDCWD, path.c_str(), RENAME_NOREPLACE) == 0) return HasMovedTo(path);
-    if (errno != EINVAL && errno != ENOSYS) return LastError();
-    // This file system can only replace: an empty file keeps the name free of others.
-    if (!MakeEmptyFile(path)) return LastError();
-    if (rename(m_sPath.c_str(), path.c_str()) == 0) return HasMovedTo(path);
-    const std::error_code error = LastError();
-    unlink(path.c_str());
+    if (IsNameless()) {
+        if (Link(path)) {
+            const std::error_code error = WaitForDisk(m_iFile);
+            return error ? error : WaitForName(path);
+        }
+        if (errno == EEXIST) return LastError();
+        if (const std::error_code error = TakeName()) return error;
+    }
+    // Not all of these file systems can move without replacing: an empty file keeps the name free of others.
+    const int placeholder = MakeFile(path, O_CREAT | O_EXCL);
+    if (placeholder < 0) return LastError();
+    close(placeholder);
+    const std::error_code error = Rename(path);
+    // A server that restarts may have moved it and yet answer that it isn't there.
+    if (!IsNameless() && error != std::errc::no_such_file_or_directory) unlink(path.c_str());
     return error;
 }
 
 std::error_code UnfinishedFile::Replace(const std::string& path) {
-    return rename(m_sPath.c_str(), path.c_str()) == 0 ? HasMovedTo(path) : LastError();
+    if (IsNameless()) {
+        if (const std::error_code error = TakeName()) return error;
+    }
+    return Rename(path);
 }
 
-std::error_code UnfinishedFile::HasMovedTo(const std::string& path) {
-    m_sPath.clear();
+std::error_code UnfinishedFile::Rename(const std::string& path) {
+    if (rename(m_sName.c_str(), path.c_str()) != 0) return LastError();
+    m_sName.clear();
     return WaitForName(path);
 }

@@ -3,24 +3,27 @@
 #include <string>
 #include <system_error>
 
-#include "Library/lib_FileIO/Src/InUseLock.h"
-
-// A file that gets its name when it is whole. Until then it lies in the same folder under a name that nobody else has.
-// What killed processes left of such files goes when the next one is made there.
+// A file that gets its name when it is whole. Until then it has none, so that nothing is left of it however its process
+// ends. Only where a file system has no files without names, as network shares and memory cards, it has one that nobody
+// else gives.
 class UnfinishedFile {
 public:
     explicit UnfinishedFile(const std::string& folder);  // an empty one is the current folder
-    ~UnfinishedFile();                                   // without a name it is removed
+    ~UnfinishedFile();                                   // unless it got its name, it is gone
+    UnfinishedFile(const UnfinishedFile&) = delete;
 
-    const std::string& Path() const { return m_sPath; }  // empty when no file can be made
+    int Make();  // once; answers a descriptor for its writer, who closes it, or -1 and errno
 
-    // Both wait until the name is on the disk. Whoever wrote the file has waited for that (WaitForDisk.h).
+    // Both wait until the name is on the disk. For what is in the file, its writer has waited (WaitForDisk.h).
     std::error_code MoveTo(const std::string& path);   // std::errc::file_exists when something has that name
     std::error_code Replace(const std::string& path);  // a file of that name, if there is one, in a single step
 
 private:
-    std::error_code HasMovedTo(const std::string& path);
+    bool IsNameless() const { return m_sName.empty(); }
+    bool Link(const std::string& path) const;
+    std::error_code TakeName();
+    std::error_code Rename(const std::string& path);
 
-    std::string m_sPath;
-    InUseLock m_Lock;
+    std::string m_sFolder, m_sName;
+    int m_iFile = -1;
 };

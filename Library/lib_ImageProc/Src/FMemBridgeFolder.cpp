@@ -26,7 +26,7 @@ bool FMemBridgeFolder::Make(const std::string& location) {
     if (!m_sPath.empty() && fs::is_directory(m_sPath, error)) return true;
     Remove();
     mkdir(location.c_str(), 0700);
-    m_sPath = m_Lock.Make(location, kName, MakeOwnFolder);
+    m_sPath = m_Lock.Make(location, kName);
     return !m_sPath.empty();
 }
 

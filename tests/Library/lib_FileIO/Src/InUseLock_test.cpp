@@ -1,48 +1,30 @@
 #include "Library/lib_FileIO/Src/InUseLock.h"
 
-#include <fcntl.h>
 #include <gtest/gtest.h>
-#include <sys/file.h>
 #include <sys/resource.h>
-#include <sys/syscall.h>
-#include <unistd.h>
 
-#include <cstdarg>
+#include <fstream>
 
 #include "tests/kit/TempFolder.h"
 
-static bool s_bDenied = false;  // nobody gets a lock
-
-extern "C" int fcntl(int file, int command, ...) {
-    va_list arguments;
-    va_start(arguments, command);
-    const long argument = va_arg(arguments, long);
-    va_end(arguments);
-    if (s_bDenied && command == F_OFD_SETLK) return errno = EACCES, -1;
-    return static_cast<int>(syscall(SYS_fcntl, file, command, argument));
-}
-
 namespace {
 
-// Network shares keep everybody else from writing what is locked.
-TEST(InUseLock, LocksNothingThatIsWritten) {
-    const TempFolder folder;
-    InUseLock lock;
-    const int writer = open(lock.Make(folder.Path(), "#-#", MakeEmptyFile).c_str(), O_RDWR);
-    struct flock bytes = {.l_type = F_WRLCK, .l_whence = SEEK_SET, .l_start = 0, .l_len = off_t{1} << 40, .l_pid = 0};
-    EXPECT_EQ(fcntl(writer, F_OFD_SETLK, &bytes), 0);
-    EXPECT_EQ(flock(writer, LOCK_EX | LOCK_NB), 0);
-    close(writer);
-}
+namespace fs = std::filesystem;
 
-// Some systems say so as if somebody else had the lock.
-TEST(InUseLock, DoesWithoutWhereLocksAreDenied) {
+TEST(InUseLock, TellsWhatNobodyUsesAnyMore) {
     const TempFolder folder;
-    s_bDenied = true;
-    const std::string path = InUseLock().Make(folder.Path(), "#-#", MakeEmptyFile);
-    s_bDenied = false;
-    EXPECT_TRUE(std::filesystem::remove(path));
-    EXPECT_TRUE(std::filesystem::is_empty(folder.Path()));
+    const std::string others[] = {"work-1-2b", "work-1-", "work-2024-12.part"}, left = folder.Path("work-4000000-0");
+    for (const std::string& name : others) fs::create_directory(folder.Path(name));
+    fs::create_directory(left);
+    std::ofstream(folder.Path("work-4000000-1")) << "no folder";
+    InUseLock lock;
+    const std::string used = lock.Make(folder.Path(), "work-#-#");
+    std::vector<std::string> removed;
+    EXPECT_TRUE(SweepUnused(folder.Path(), "work-#-#", [&](const std::string& path) { removed.push_back(path); }));
+    EXPECT_EQ(removed, std::vector{left});
+    lock.Release();
+    SweepUnused(folder.Path(), "work-#-#", [&](const std::string& path) { fs::remove(path); });
+    EXPECT_FALSE(fs::exists(used));
 }
 
 TEST(InUseLock, LeavesNothingThatItCannotOpen) {
@@ -51,10 +33,10 @@ TEST(InUseLock, LeavesNothingThatItCannotOpen) {
     getrlimit(RLIMIT_NOFILE, &old);
     const rlimit none = {0, old.rlim_max};
     setrlimit(RLIMIT_NOFILE, &none);
-    const std::string path = InUseLock().Make(folder.Path(), "#-#", MakeOwnFolder);
+    const std::string path = InUseLock().Make(folder.Path(), "#-#");
     setrlimit(RLIMIT_NOFILE, &old);
     EXPECT_EQ(path, "");
-    EXPECT_TRUE(std::filesystem::is_empty(folder.Path()));
+    EXPECT_TRUE(fs::is_empty(folder.Path()));
 }
 
 }  // namespace

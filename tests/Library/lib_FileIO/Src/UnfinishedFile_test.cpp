@@ -1,13 +1,50 @@
 #include "Library/lib_FileIO/Src/UnfinishedFile.h"
 
+#include <fcntl.h>
 #include <gmock/gmock.h>
+#include <linux/magic.h>
+#include <sys/statfs.h>
+#include <sys/syscall.h>
+#include <unistd.h>
 
+#include <cstdarg>
 #include <fstream>
-#include <future>
+#include <functional>
 #include <optional>
-#include <thread>
+#include <utility>
 
+#include "tests/kit/FailingDisk.h"
 #include "tests/kit/TempFolder.h"
+
+// A card has no files without names, those of a share can't be trusted, and those of a sandbox never get one.
+enum class Disk { Own, Card, Share, Sandbox };
+static Disk s_Disk = Disk::Own;
+static std::function<void()> s_AtRename;
+
+extern "C" int open(const char* path, int flags, ...) {
+    va_list arguments;
+    va_start(arguments, flags);
+    const int mode = va_arg(arguments, int);
+    va_end(arguments);
+    if (s_Disk == Disk::Card && (flags & O_TMPFILE) == O_TMPFILE) return errno = EOPNOTSUPP, -1;
+    return static_cast<int>(syscall(SYS_openat, AT_FDCWD, path, flags, mode));
+}
+
+extern "C" int linkat(int fromFolder, const char* from, int toFolder, const char* to, int flags) noexcept {
+    if (s_Disk == Disk::Sandbox) return errno = EACCES, -1;
+    return static_cast<int>(syscall(SYS_linkat, fromFolder, from, toFolder, to, flags));
+}
+
+extern "C" int rename(const char* from, const char* to) noexcept {
+    if (s_AtRename) std::exchange(s_AtRename, nullptr)();
+    return static_cast<int>(syscall(SYS_rename, from, to));
+}
+
+extern "C" int statfs(const char* path, struct statfs* disk) noexcept {
+    const int answer = static_cast<int>(syscall(SYS_statfs, path, disk));
+    if (s_Disk == Disk::Share) disk->f_type = SMB2_SUPER_MAGIC;
+    return answer;
+}
 
 namespace {
 
@@ -19,52 +56,61 @@ std::vector<std::string> Names(const TempFolder& folder) {
     return names;
 }
 
-TEST(UnfinishedFile, LeavesAloneWhatIsAnothers) {
-    const TempFolder folder;
-    const std::vector<std::string> others = {"vrf-2024-12-holiday.zip.part", "vrf-1-2b.unfinished",
-                                             "vrf-1-.unfinished"};
-    for (const std::string& name : others) std::ofstream(folder.Path(name)) << name;
-    std::ofstream(folder.Path("a.tif")) << "a.tif";
-    std::ofstream(folder.Path("vrf-4000000-0.unfinished")) << "half a picture";
-    std::optional<UnfinishedFile> first(folder.Path()), second(folder.Path());
-    ASSERT_FALSE(first->Path().empty());
-    EXPECT_NE(first->Path(), second->Path());
-    EXPECT_FALSE(fs::exists(folder.Path("vrf-4000000-0.unfinished")));  // of a process that has ended
-
-    EXPECT_EQ(first->MoveTo(folder.Path("a.tif")), std::errc::file_exists);
-    EXPECT_EQ(first->MoveTo(folder.Path("b.tif")), std::error_code());
-    EXPECT_EQ(second->MoveTo(folder.Path("b.tif")), std::errc::file_exists);
-    EXPECT_EQ(fs::file_size(folder.Path("a.tif")), 5u);
-    first.reset();
-    second.reset();
-    EXPECT_THAT(Names(folder), testing::IsSupersetOf(others));
-    EXPECT_EQ(Names(folder).size(), others.size() + 2);
-
-    UnfinishedFile newer(folder.Path());
-    EXPECT_EQ(newer.Replace(folder.Path("a.tif")), std::error_code());
-    EXPECT_EQ(fs::file_size(folder.Path("a.tif")), 0u);
-    EXPECT_TRUE(UnfinishedFile(folder.Path("missing")).Path().empty());
+std::string TextOf(const std::string& path) {
+    std::string text;
+    std::ifstream(path) >> text;
+    return text;
 }
 
-// Each that is made sweeps the folder while others are just being made.
-TEST(UnfinishedFile, BelongsToOneOfManyThatWriteAtOnce) {
-    const TempFolder folder;
-    std::vector<std::future<int>> writers;
-    for (int writer = 0; writer < 16; ++writer) {
-        writers.push_back(std::async(std::launch::async, [&folder, writer] {
-            int lost = 0;
-            for (int i = 0; i < 200; ++i) {
-                const UnfinishedFile file(folder.Path());
-                std::ofstream(file.Path()) << writer;
-                std::this_thread::yield();
-                int found = -1;
-                std::ifstream(file.Path()) >> found;
-                lost += found != writer;
-            }
-            return lost;
-        }));
+void Write(UnfinishedFile& file, std::string_view text) {
+    const int descriptor = file.Make();
+    EXPECT_EQ(write(descriptor, text.data(), text.size()), static_cast<ssize_t>(text.size()));
+    close(descriptor);
+}
+
+TEST(UnfinishedFile, HasItsNameWhenItIsWhole) {
+    for (Disk disk : {Disk::Own, Disk::Card, Disk::Share, Disk::Sandbox}) {
+        SCOPED_TRACE(static_cast<int>(disk));
+        s_Disk = disk;
+        const TempFolder folder;
+        std::ofstream(folder.Path("a")) << "older";
+        std::optional<UnfinishedFile> first(folder.Path()), second(folder.Path()), third(folder.Path());
+        Write(*first, "first");
+        Write(*second, "second");
+        Write(*third, "third");
+        EXPECT_EQ(Names(folder).size(), disk == Disk::Own || disk == Disk::Sandbox ? 1u : 4u);
+
+        EXPECT_EQ(first->MoveTo(folder.Path("a")), std::errc::file_exists);
+        s_AtRename = [&] { EXPECT_EQ(second->MoveTo(folder.Path("b")), std::errc::file_exists); };
+        EXPECT_EQ(first->MoveTo(folder.Path("b")), std::error_code());
+        s_AtRename = nullptr;
+        EXPECT_EQ(second->MoveTo(folder.Path("b")), std::errc::file_exists);
+        EXPECT_EQ(TextOf(folder.Path("a")), "older");
+        EXPECT_EQ(TextOf(folder.Path("b")), "first");
+        EXPECT_EQ(second->Replace(folder.Path("a")), std::error_code());
+        EXPECT_EQ(TextOf(folder.Path("a")), "second");
+
+        first.reset();
+        second.reset();
+        third.reset();
+        EXPECT_THAT(Names(folder), testing::UnorderedElementsAre("a", "b"));
+        EXPECT_EQ(UnfinishedFile(folder.Path("missing")).Make(), -1);
+        EXPECT_EQ(errno, ENOENT);
     }
-    for (std::future<int>& lost : writers) EXPECT_EQ(lost.get(), 0);
+    s_Disk = Disk::Own;
+}
+
+// Some file systems keep nothing of it before.
+TEST(UnfinishedFile, IsWaitedForWithItsName) {
+    const TempFolder folder;
+    UnfinishedFile moved(folder.Path()), replacing(folder.Path());
+    Write(moved, "moved");
+    Write(replacing, "replacing");
+    std::ofstream(folder.Path("a")) << "older";
+    const FailingDisk disk(EIO, S_IFREG);
+    EXPECT_EQ(moved.MoveTo(folder.Path("b")), std::errc::io_error);
+    EXPECT_EQ(replacing.Replace(folder.Path("a")), std::errc::io_error);
+    EXPECT_EQ(TextOf(folder.Path("a")), "older");
 }
 
 }  // namespace
