@@ -2,8 +2,10 @@
 
 #include <fcntl.h>
 #include <fnmatch.h>
+#include <linux/magic.h>
 #include <sys/file.h>
 #include <sys/stat.h>
+#include <sys/statfs.h>
 #include <unistd.h>
 
 #include <cerrno>
@@ -15,7 +17,20 @@ static int Open(const std::string& folder) {
     return open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
 }
 
-static bool Lock(int folder) { return flock(folder, LOCK_EX | LOCK_NB) == 0; }
+// On network shares each computer would lock folders for itself, and sweep what others use.
+static bool Lock(int folder) {
+    struct statfs disk;
+    if (fstatfs(folder, &disk) != 0) return false;
+    switch (disk.f_type) {
+        case NFS_SUPER_MAGIC:
+        case CIFS_SUPER_MAGIC:
+        case SMB2_SUPER_MAGIC:
+            errno = ENOLCK;
+            return false;
+        default:
+            return flock(folder, LOCK_EX | LOCK_NB) == 0;
+    }
+}
 
 // What was opened may have gone since, and something new may have its name.
 static bool HasName(int folder, const std::string& path) {

@@ -1,11 +1,23 @@
 #include "Library/lib_FileIO/Src/InUseLock.h"
 
 #include <gtest/gtest.h>
+#include <linux/magic.h>
 #include <sys/resource.h>
+#include <sys/statfs.h>
+#include <sys/syscall.h>
+#include <unistd.h>
 
 #include <fstream>
 
 #include "tests/kit/TempFolder.h"
+
+static bool s_bShare = false;
+
+extern "C" int fstatfs(int file, struct statfs* disk) noexcept {
+    const int answer = static_cast<int>(syscall(SYS_fstatfs, file, disk));
+    if (s_bShare) disk->f_type = NFS_SUPER_MAGIC;
+    return answer;
+}
 
 namespace {
 
@@ -25,6 +37,17 @@ TEST(InUseLock, TellsWhatNobodyUsesAnyMore) {
     lock.Release();
     SweepUnused(folder.Path(), "work-#-#", [&](const std::string& path) { fs::remove(path); });
     EXPECT_FALSE(fs::exists(used));
+}
+
+// Where locks don't reach other computers, whose folders lie there, too.
+TEST(InUseLock, SweepsNoShares) {
+    const TempFolder folder;
+    s_bShare = true;
+    const std::string path = InUseLock().Make(folder.Path(), "#-#");
+    const auto fail = [](const std::string& swept) { ADD_FAILURE() << swept; };
+    EXPECT_TRUE(fs::exists(path));
+    EXPECT_TRUE(SweepUnused(folder.Path(), "#-#", fail));
+    s_bShare = false;
 }
 
 TEST(InUseLock, LeavesNothingThatItCannotOpen) {
