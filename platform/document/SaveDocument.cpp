@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <cstring>
 #include <filesystem>
 #include <memory>
@@ -17,13 +18,23 @@ namespace {
 
 namespace fs = std::filesystem;
 
-constexpr char DiskFull[] = "the disk is full";
+// libtiff tells only whether a step has worked. What the system had against it is in errno.
+template <class Step>
+void Require(Step step, const char* otherwise = "no TIFF file can hold it") {
+    errno = 0;
+    if (step()) return;
+    throw std::runtime_error(errno ? WhyNotWritten({errno, std::generic_category()}) : otherwise);
+}
 
 TIFF* Open(UnfinishedFile& file) {
-    const int descriptor = file.Make();
-    if (descriptor < 0) return nullptr;
-    TIFF* tiff = TIFFFdOpen(descriptor, "", "w");
-    if (!tiff) close(descriptor);
+    TIFF* tiff = nullptr;
+    Require([&] {
+        const int descriptor = file.Make();
+        if (descriptor < 0) return false;
+        tiff = TIFFFdOpen(descriptor, "", "w");
+        if (!tiff) close(descriptor);
+        return tiff != nullptr;
+    });
     return tiff;
 }
 
@@ -126,12 +137,12 @@ void WritePixels(TIFF* tiff, const Document& document) {
         const uint32_t rows = std::min(rowsAStrip, document.height - first);
         for (uint32_t row = 0; row < rows; ++row) document.readRow(first + row, samples.data() + row * line);
         const auto bytes = static_cast<tmsize_t>(rows * line * 2);
-        if (TIFFWriteEncodedStrip(tiff, strip, samples.data(), bytes) != bytes) throw std::runtime_error(DiskFull);
+        Require([&] { return TIFFWriteEncodedStrip(tiff, strip, samples.data(), bytes) == bytes; });
     }
 }
 
 // Who took the picture with what goes into the main directory, all else about the capture into one of its own.
-void WriteExif(TIFF* tiff, std::span<const uint8_t> exif) {
+bool WriteExif(TIFF* tiff, std::span<const uint8_t> exif) {
     ForEachField(exif, ExifDirectory::Main, [&](const ExifField& field) {
         for (uint16_t tag : {TIFFTAG_IMAGEDESCRIPTION, TIFFTAG_MAKE, TIFFTAG_MODEL, TIFFTAG_DATETIME, TIFFTAG_ARTIST,
                              TIFFTAG_COPYRIGHT})
@@ -142,9 +153,8 @@ void WriteExif(TIFF* tiff, std::span<const uint8_t> exif) {
     bool written = TIFFWriteDirectory(tiff) && TIFFCreateEXIFDirectory(tiff) == 0;
     if (written) TIFFSetField(tiff, EXIFTAG_EXIFVERSION, "0230");  // unless the camera says another
     if (written) ForEachField(exif, ExifDirectory::Exif, [&](const ExifField& field) { SetField(tiff, field); });
-    written = written && TIFFWriteCustomDirectory(tiff, &place) && TIFFSetDirectory(tiff, 0) &&
-              TIFFSetField(tiff, TIFFTAG_EXIFIFD, place);
-    if (!written) throw std::runtime_error("what is known of the capture could not be added");
+    return written && TIFFWriteCustomDirectory(tiff, &place) && TIFFSetDirectory(tiff, 0) &&
+           TIFFSetField(tiff, TIFFTAG_EXIFIFD, place);
 }
 
 // Gives the file the first name that is free.
@@ -153,24 +163,29 @@ std::string MoveToNewName(UnfinishedFile& file, const fs::path& path) {
     for (int i = 2;; ++i) {
         const std::error_code error = file.MoveTo(name);
         if (!error) return name;
-        if (error != std::errc::file_exists) throw std::runtime_error(error.message());
+        if (error != std::errc::file_exists) throw std::runtime_error(WhyNotWritten(error));
         name.replace_filename(path.stem().string() + "-" + std::to_string(i) + path.extension().string());
     }
 }
 
 }  // namespace
 
+std::string WhyNotWritten(const std::error_code& error) {
+    return error == std::errc::no_space_on_device ? "the disk is full" : error.message();
+}
+
 std::string SaveDocument(const Document& document, const std::string& path) try {
     UnfinishedFile file(fs::path(path).parent_path());
     TIFFSetWarningHandler(nullptr);
     TIFFSetErrorHandler(nullptr);
     std::unique_ptr<TIFF, void (*)(TIFF*)> tiff(Open(file), TIFFClose);
-    if (!tiff) throw std::runtime_error("the folder cannot be written to");
     WritePixels(tiff.get(), document);
-    if (!document.exif.empty()) WriteExif(tiff.get(), document.exif);
-    if (!TIFFFlush(tiff.get())) throw std::runtime_error(DiskFull);
+    if (!document.exif.empty())
+        Require([&] { return WriteExif(tiff.get(), document.exif); },
+                "what is known of the capture could not be added");
+    Require([&] { return TIFFFlush(tiff.get()) == 1; });
     if (const std::error_code error = WaitForDisk(TIFFFileno(tiff.get())))
-        throw std::runtime_error(error == std::errc::no_space_on_device ? DiskFull : error.message());
+        throw std::runtime_error(WhyNotWritten(error));
     tiff.reset();
     return MoveToNewName(file, path);
 } catch (const std::runtime_error& error) {

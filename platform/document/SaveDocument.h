@@ -4,6 +4,7 @@
 #include <functional>
 #include <span>
 #include <string>
+#include <system_error>
 
 // A finished picture as an editor holds it.
 struct Document {
@@ -17,3 +18,6 @@ struct Document {
 // Writes it as a 16-bit TIFF, whole or not at all, and answers its path. Nothing is replaced: where photo.tif is taken
 // it becomes photo-2.tif. Throws std::runtime_error with a sentence when it cannot.
 std::string SaveDocument(const Document& document, const std::string& path);
+
+// The system's reason in words for everybody.
+std::string WhyNotWritten(const std::error_code& error);

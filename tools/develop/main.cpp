@@ -38,6 +38,11 @@ constexpr char Usage[] =
 
 constexpr char MemoryShort[] = "there is too little memory";
 
+// Asked right after the system has refused it.
+std::runtime_error NotWritten(const std::string& path) {
+    return std::runtime_error(path + " cannot be written: " + WhyNotWritten({errno, std::generic_category()}));
+}
+
 // A folder of its own for what lives as long as the program. Those of killed ones go when the next one is made.
 class WorkFolder {
 public:
@@ -46,7 +51,7 @@ public:
         const std::string place = fs::temp_directory_path();
         SweepUnused(place, name, Remove);
         path = m_lock.Make(place, name);
-        if (path.empty()) throw std::runtime_error("no temporary folder can be made");
+        if (path.empty()) throw NotWritten(place);
     }
     ~WorkFolder() { Remove(path); }
     WorkFolder(const WorkFolder&) = delete;
@@ -72,7 +77,7 @@ void TakePicture(const fs::path& path) {
     const std::vector<uint8_t> bytes = camera.Write(camera.Expose(LakeScene(), 1));
     std::ofstream file(path, std::ios::binary);
     file.write(reinterpret_cast<const char*>(bytes.data()), static_cast<std::streamsize>(bytes.size()));
-    if (!file.flush()) throw std::runtime_error("the synthetic camera's picture cannot be written");
+    if (!file.flush()) throw NotWritten(path);
 }
 
 int ShowProgress(int percent) {

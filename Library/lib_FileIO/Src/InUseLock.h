@@ -14,8 +14,8 @@ public:
     InUseLock& operator=(const InUseLock&) = delete;
 
     // Makes a folder in `place`, closed to other users, and locks it. The first number of its name is that of the
-    // process. Answers its path; an empty one, and nothing stays, when it cannot be made or opened. Some file systems
-    // have no locks: there nothing is swept.
+    // process. Answers its path; when it cannot be made or opened an empty one and errno, and nothing stays. Some file
+    // systems have no locks: there nothing is swept.
     std::string Make(const std::string& place, const char* form);
     void Release();
 

@@ -1,6 +1,7 @@
 #include "platform/document/SaveDocument.h"
 
 #include <gtest/gtest.h>
+#include <sys/syscall.h>
 #include <tiffio.h>
 
 #include <filesystem>
@@ -12,6 +13,19 @@
 #include "tests/kit/FailingDisk.h"
 #include "tests/kit/TempFolder.h"
 #include "tools/camera/SyntheticCamera.h"
+
+static int s_iWritesLeft = -1, s_iWriteError = 0;  // what the disk takes, and what it answers from then on
+static bool s_bRefused = false;
+
+// The TIFF library's, too.
+extern "C" __attribute__((visibility("default"))) ssize_t write(int file, const void* data, size_t size) {
+    if (s_iWritesLeft >= 0) {
+        s_bRefused = s_iWritesLeft == 0;
+        if (s_bRefused) return errno = s_iWriteError, -1;
+        --s_iWritesLeft;
+    }
+    return syscall(SYS_write, file, data, size);
+}
 
 namespace {
 
@@ -88,6 +102,39 @@ TEST(SaveDocument, IsDoneWhenThePictureIsOnTheDisk) {
         else
             EXPECT_THROW(save(), std::runtime_error);
         EXPECT_EQ(fs::is_empty(folder.Path()), !c.saved && c.kind == S_IFREG);
+    }
+}
+
+TEST(SaveDocument, TellsWhatTheDiskHadAgainstIt) {
+    const struct {
+        int error;
+        const char* reason;
+    } cases[] = {{ENOSPC, "the disk is full"}, {EIO, "Input/output error"}};
+    const std::vector<uint8_t> exif = ExifOf(std::endian::little);
+    for (const auto& c : cases) {
+        const TempFolder folder;
+        const auto whyNot = [&] {
+            try {
+                SaveDocument({2, 1, kBlack, {}, exif}, folder.Path("a.tif"));
+            } catch (const std::runtime_error& error) {
+                return std::string(error.what());
+            }
+            return std::string();
+        };
+        const std::string reason = folder.Path("a.tif") + " cannot be written: " + c.reason;
+        s_iWriteError = c.error;
+        int writes = 0;
+        do {
+            s_iWritesLeft = writes++;
+            const std::string answer = whyNot();
+            s_iWritesLeft = -1;
+            EXPECT_EQ(answer, s_bRefused ? reason : "") << writes;
+        } while (s_bRefused);
+        EXPECT_GT(writes, 10);
+        for (mode_t kind : {S_IFREG, S_IFDIR}) {
+            const FailingDisk disk(c.error, kind);
+            EXPECT_EQ(whyNot(), reason);
+        }
     }
 }
 
