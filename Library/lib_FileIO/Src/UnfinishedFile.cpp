@@ -81,7 +81,9 @@ std::error_code UnfinishedFile::MoveTo(const std::string& path) {
     if (IsNameless()) {
         if (Link(path)) {
             const std::error_code error = WaitForDisk(m_iFile);
-            return error ? error : WaitForName(path);
+            if (!error) return WaitForName(path);
+            unlink(path.c_str());
+            return error;
         }
         if (errno == EEXIST) return LastError();
         if (const std::error_code error = TakeName()) return error;

@@ -109,6 +109,7 @@ TEST(UnfinishedFile, IsWaitedForWithItsName) {
     std::ofstream(folder.Path("a")) << "older";
     const FailingDisk disk(EIO, S_IFREG);
     EXPECT_EQ(moved.MoveTo(folder.Path("b")), std::errc::io_error);
+    EXPECT_FALSE(fs::exists(folder.Path("b")));
     EXPECT_EQ(replacing.Replace(folder.Path("a")), std::errc::io_error);
     EXPECT_EQ(TextOf(folder.Path("a")), "older");
 }
