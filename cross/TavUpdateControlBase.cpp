@@ -1,15 +1,41 @@
 #include "cross/TavUpdateControlBase.h"
 
 #include <QColorSpace>
+#include <QColorTransform>
+#include <vector>
 
 #include "VRF_ReadLib/cross/CameraCodes.h"
 #include "VRF_ReadLib/cross/ClassImageProcessingConst.h"
+#include "cross/ShrinkPicture.h"
 
 namespace {
 
 const TavThreadBase* gDeveloping = nullptr;
 
 int CancelWithJob(int percent) { return percent >= 0 && gDeveloping->IsJobCanceled() ? 1 : 0; }
+
+// What becomes of a colour of red i, green g and blue i stands at g * 256 + i. As both spaces have the same red and the
+// same blue, green goes by itself, and each of the others by itself and green: so the table serves all colours.
+std::vector<QRgb> AdobeToSRGB() {
+    const QColorTransform toSRGB = QColorSpace(QColorSpace::AdobeRgb).transformationToColorSpace(QColorSpace::SRgb);
+    std::vector<QRgb> table;
+    for (int green = 0; green < 256; ++green) {
+        for (int i = 0; i < 256; ++i) table.push_back(toSRGB.map(qRgb(i, green, i)));
+    }
+    return table;
+}
+
+// As Qt does it for a whole picture, but without its threads, which the system may refuse.
+void ConvertToSRGB(QImage& picture) {
+    static const std::vector<QRgb> table = AdobeToSRGB();
+    for (int y = 0; y < picture.height(); ++y) {
+        auto* row = reinterpret_cast<QRgb*>(picture.scanLine(y));
+        for (int x = 0; x < picture.width(); ++x) {
+            const QRgb* colors = &table[static_cast<size_t>(qGreen(row[x])) * 256];
+            row[x] = (colors[qRed(row[x])] & 0xFFFFFF00) | (colors[qBlue(row[x])] & 0xFF);
+        }
+    }
+}
 
 }  // namespace
 
@@ -60,17 +86,10 @@ QImage TavUpdateControlBase::Develop(const TavDevelopParam& job) try {
     const uint8_t* pixels = m_driver.getPreview().data() + ClassImageProcessingConst::BitmapHeaderSize;
     const auto width = static_cast<int>(m_driver.developedWidth), height = static_cast<int>(m_driver.developedHeight);
     const int rowBytes = 3 * width + static_cast<int>(m_driver.rowPadding);
-    m_developed = QImage(pixels, width, height, rowBytes, QImage::Format_BGR888).convertToFormat(QImage::Format_RGB32);
-
-    QImage image = m_developed;
-    const QSize shown = QSizeF(image.size()).scaled(job.width, job.height, Qt::KeepAspectRatio).toSize();
-    if (!shown.isEmpty() && shown.width() < width) {
-        image = image.scaled(shown, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);  // to means of what was there
-    }
-    if (getColorSpaceFromTag(m_driver.file()) == 2) {
-        image.setColorSpace(QColorSpace::AdobeRgb);
-        image.convertToColorSpace(QColorSpace::SRgb);
-    }
+    const QSize developed(width, height), view(job.width, job.height);
+    const QSize fitted = QSizeF(developed).scaled(view, Qt::KeepAspectRatio).toSize().expandedTo({1, 1});
+    QImage image = ShrinkPicture(pixels, rowBytes, developed, view.isEmpty() ? developed : fitted.boundedTo(developed));
+    if (getColorSpaceFromTag(m_driver.file()) == 2) ConvertToSRGB(image);
     return image;
 } catch (...) {
     return {};

@@ -38,7 +38,6 @@ private:
     QImage Develop(const TavDevelopParam& job);
 
     ImageProcess& m_driver;
-    QImage m_developed;         // the worker's; kept, so that the next one needs no new memory
     mutable std::mutex m_lock;  // guards all below
     std::optional<TavDevelopParam> m_pending, m_current;
     std::optional<TavDevelopParam> m_newest;  // of all requests

@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <QColorSpace>
 #include <QTest>
+#include <QThreadPool>
 #include <algorithm>
 #include <semaphore>
 
@@ -17,6 +19,16 @@ struct Control : TavUpdateControlBase {
     void InvalidatePreview() override { ++shown; }
     int shown = 0;
 };
+
+void UseAdobeRGB(SyntheticCamera& camera) {
+    std::ranges::find(camera.captureFacts, 0xA001, &FileTag::id)->values = {0xFFFF};
+    *std::ranges::find(camera.makerNote, 0x0B, &FileTag::id) = TextTag(0x0B, "AdobeRGB(1998)");
+}
+QImage FromAdobeRGB(QImage picture) {
+    picture.setColorSpace(QColorSpace::AdobeRgb);
+    picture.convertToColorSpace(QColorSpace::SRgb);
+    return picture;
+}
 
 // An engine whose develops last until the test lets them go on.
 class PreviewTest : public testing::Test, protected ScriptedPlugin {
@@ -114,6 +126,31 @@ TEST_F(PreviewTest, CanEndInTheMiddleOfADevelop) {
     EXPECT_EQ(driver.process(E_BASE_DEFAULT, 0, E_DEVELOP_16BIT), 0);
 }
 
+TEST_F(PreviewTest, ShowsTheThinnestCrop) {
+    engine->columns = 500;
+    engine->steps = {{0, 1}};
+    Ask(3);
+    ASSERT_TRUE(Shows(3));
+    EXPECT_EQ(control->GetResultBitmap().size(), QSize(60, 1));
+}
+
+TEST_F(PreviewTest, ShowsAdobeRGBFilesInSRGB) {
+    Ask(3);
+    ASSERT_TRUE(Shows(3));
+    const QImage expected = FromAdobeRGB(control->GetResultBitmap());
+    control.reset();
+    SyntheticCamera camera;
+    UseAdobeRGB(camera);
+    ASSERT_EQ(driver.setFile(TakePicture(folder, "a.vrf", camera)), 0);
+    control = std::make_unique<Control>(driver);
+    Ask(3);
+    ASSERT_TRUE(Shows(3));
+    const QImage preview = control->GetResultBitmap();
+    for (int i = 0; i < 4 * preview.width() * preview.height(); ++i) {
+        EXPECT_NEAR(preview.constBits()[i], expected.constBits()[i], 1) << i;
+    }
+}
+
 // With an engine that works on pixels.
 TEST(Preview, LooksLikeTheFinishedPicture) {
     const TempFolder folder;
@@ -122,23 +159,33 @@ TEST(Preview, LooksLikeTheFinishedPicture) {
     const struct {
         int iso;
         uint32_t rotation;
-        double difference;  // of 255; twice as much when the preview is developed at its own size
-    } cases[] = {{100, 0, 6}, {100, 90, 7}, {1600, 0, 3}, {1600, 270, 3.5}};
-    for (const auto& [iso, rotation, difference] : cases) {
+        bool adobe;
+        double difference;  // of 255; more when the preview is developed at its own size
+    } cases[] = {{100, 0, false, 4}, {100, 90, true, 5}, {1600, 0, false, 3}, {1600, 270, true, 3}};
+    for (const auto& [iso, rotation, adobe, difference] : cases) {
         SyntheticCamera camera;
         camera.header.rotation = rotation;
+        if (adobe) UseAdobeRGB(camera);
         camera.captureISO = camera.sensorISO = static_cast<float>(iso);
         std::ranges::find(camera.captureFacts, 0x8827, &FileTag::id)->values = {iso};
         ASSERT_EQ(driver.setFile(TakePicture(folder, "a.vrf", camera, LakeScene())), 0);
         ASSERT_EQ(driver.process(E_BASE_DEFAULT, 0, E_DEVELOP_BITMAP), 0);
         const auto bitmap = driver.getBitmap();
-        const QImage finished = QImage::fromData(bitmap.data(), static_cast<int>(bitmap.size()), "BMP");
+        QImage finished = QImage::fromData(bitmap.data(), static_cast<int>(bitmap.size()), "BMP");
+        if (adobe) finished = FromAdobeRGB(finished);
 
+        // Qt's own threads are busy: no preview may wait for them.
+        std::binary_semaphore mayEnd{0};
+        QThreadPool::globalInstance()->setMaxThreadCount(1);
+        QThreadPool::globalInstance()->start([&] { mayEnd.acquire(); });
         Control control(driver);
-        control.UpdateDevelopParam({E_BASE_DEFAULT, 0, 150, 100});
-        ASSERT_TRUE(QTest::qWaitFor([&] { return control.shown > 0; }, 20000));
+        control.UpdateDevelopParam({E_BASE_DEFAULT, 0, 300, 200});
+        const bool shown = QTest::qWaitFor([&] { return control.shown > 0; }, 20000);
+        mayEnd.release();
+        QThreadPool::globalInstance()->waitForDone();
+        ASSERT_TRUE(shown);
         const QImage preview = control.GetResultBitmap();
-        EXPECT_EQ(preview.height(), 100);
+        EXPECT_EQ(preview.height(), 200);
         const QImage wanted = finished.scaled(preview.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
         double sum = 0;
         for (int i = 0; i < preview.width() * preview.height(); ++i) {
