@@ -51,23 +51,24 @@ TavUpdateControlBase::~TavUpdateControlBase() {
 }
 
 void TavUpdateControlBase::UpdateDevelopParam(const TavDevelopParam& param) {
-    bool cancel = false;
+    bool isNew = true, cancel = false;
     {
         const std::lock_guard guard(m_lock);
         const bool busy = m_pending || m_current;
-        if (busy ? param == m_newest : !m_result.isNull() && param == m_resultParam) return;
+        if (!busy && !m_result.isNull() && param == m_resultParam) return;
+        isNew = !busy || param != m_newest;
         m_newest = param;
         // After a cancelled develop the next one runs to its end, so that there is something to see however fast
         // requests come.
-        cancel = !m_bLastCancelled;
+        cancel = isNew && !m_bLastCancelled;
     }
     // Before the new request is there to be taken, or that might be the one cancelled.
     if (cancel) RequestJobCancel();
-    {
+    if (isNew) {
         const std::lock_guard guard(m_lock);
         m_pending = param;
     }
-    StartThreadJob();
+    StartThreadJob();  // for an earlier request, too: the system may have had no thread for it
 }
 
 bool TavUpdateControlBase::IsNextJob() {

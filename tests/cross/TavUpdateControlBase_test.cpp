@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <semaphore>
 
+#include "tests/kit/MemoryShortage.h"
 #include "tests/kit/ScriptedPlugin.h"
 #include "tests/kit/Windows.h"
 
@@ -113,6 +114,17 @@ TEST_F(PreviewTest, AFailureLeavesThePreview) {
     engine->steps = {};
     Ask(4);  // may succeed next time
     EXPECT_TRUE(Shows(4));
+}
+
+// Where the system had none for the first request. However often the same is asked for, it is developed once.
+TEST_F(PreviewTest, TriesAgainForAThread) {
+    {
+        const ThreadShortage shortage;
+        Ask(3);
+    }
+    for (int i = 0; i < 1000; ++i) Ask(3);
+    EXPECT_TRUE(Shows(3));
+    EXPECT_EQ(developed, std::vector{3});
 }
 
 TEST_F(PreviewTest, CanEndInTheMiddleOfADevelop) {
