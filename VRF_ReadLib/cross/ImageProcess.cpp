@@ -48,8 +48,9 @@ void SetFillLight(tagAdjustmentParameters& record, const tagDllCapabilityData& c
     (monochrome ? record.srMonoFillLight : record.srColorFillLight) = {static_cast<int32_t>(steps), step.iDenominator};
 }
 
-// Fits the cropped picture into `boxWidth` x `boxHeight`, but makes it no larger than it will be when it is finished.
-// The engine wants an odd number of the sensor's columns and an even one of its rows, or shifts the picture.
+// Fits the cropped picture into `boxWidth` x `boxHeight`, but makes it no larger than it will be when it is finished,
+// nor than the engine's colours, which at high resolution have half the sensor's columns and rows. Below that, the
+// engine wants an odd number of the sensor's columns and an even one of its rows, or shifts the picture.
 void FitPreview(tagAdjustmentParameters& record, const Header& image, bool portrait, int boxWidth, int boxHeight) {
     auto side = [](int wanted, uint32_t whole) {
         return static_cast<float>(std::clamp(wanted > 0 ? wanted : static_cast<int>(whole / 8), 1, 65534));
@@ -67,11 +68,14 @@ void FitPreview(tagAdjustmentParameters& record, const Header& image, bool portr
     } else {
         rows = ratio * pw;
     }
-    const int reduction = ReductionAtISO(record.usCameraType, static_cast<float>(record.uiIsoSpeed));
-    const float largest = std::min(record.usWidth / columns, record.usHeight / rows) / static_cast<float>(reduction);
-    const float scale = std::min(largest, 1.0f);
-    record.usWidth = static_cast<uint16_t>(columns * scale) | 1;
-    record.usHeight = static_cast<uint16_t>(std::clamp(rows * scale, 1.0f, 65533.0f) + 1) & ~1;
+    const int reduction = std::max(ReductionAtISO(record.usCameraType, static_cast<float>(record.uiIsoSpeed)),
+                                   record.uiImageSizeMode == IMAGE_SIZE_LOW ? 1 : 2);
+    const int mostColumns = std::max(record.usWidth / reduction, 1);
+    const int mostRows = std::max(record.usHeight / reduction, 1);
+    rows = std::max(rows, 1.0f);
+    const bool all = columns >= mostColumns || rows >= mostRows;
+    record.usWidth = all ? mostColumns : static_cast<int>(columns) | 1;
+    record.usHeight = all ? mostRows : static_cast<int>(rows + 1) & ~1;
     if (portrait) std::swap(record.usWidth, record.usHeight);
 }
 

@@ -173,7 +173,7 @@ TEST(Preview, LooksLikeTheFinishedPicture) {
         uint32_t rotation;
         bool adobe;
         double difference;  // of 255; more when the preview is developed at its own size
-    } cases[] = {{100, 0, false, 4}, {100, 90, true, 5}, {1600, 0, false, 3}, {1600, 270, true, 3}};
+    } cases[] = {{100, 0, false, 4}, {100, 90, true, 5}, {1600, 0, false, 2.6}, {1600, 270, true, 2.6}};
     for (const auto& [iso, rotation, adobe, difference] : cases) {
         SyntheticCamera camera;
         camera.header.rotation = rotation;

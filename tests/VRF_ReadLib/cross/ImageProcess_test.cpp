@@ -103,19 +103,21 @@ TEST_F(ImageProcessTest, StripsBecomeOnePicture) {
 TEST_F(ImageProcessTest, PreviewsFitTheirBoxAndTheFinishedPicture) {
     struct {
         uint32_t width, height, rotation;
+        bool low;
         int iso, boxWidth, boxHeight, expectedWidth, expectedHeight;
     } const cases[] = {
-        {6000, 4000, 0, 100, 0, 0, 751, 500},
-        {6000, 4000, 0, 100, 300, 300, 301, 300},
-        {6000, 4000, 90, 100, 600, 400, 266, 401},
-        {7, 7, 270, 100, 0, 0, 2, 1},
-        {6000, 4000, 0, 100, 1 << 20, 9, 6001, 2},
-        {6000, 4000, 0, 1600, 3000, 2000, 2001, 1334},
-        {6000, 4000, 270, 6400, 3000, 2000, 1000, 1501},
-        {6000, 1, 0, 6400, 3000, 2000, 1, 2},
+        {6000, 4000, 0, false, 100, 0, 0, 751, 500},
+        {6000, 4000, 0, false, 100, 300, 300, 301, 300},
+        {6000, 4000, 90, false, 100, 600, 400, 266, 401},
+        {7, 7, 270, false, 100, 0, 0, 2, 1},
+        {6000, 4000, 0, false, 100, 1 << 20, 9, 3000, 2000},
+        {6000, 4000, 0, false, 1600, 3000, 2000, 2000, 1333},
+        {6000, 4000, 270, false, 6400, 3000, 2000, 1000, 1500},
+        {3000, 2000, 0, true, 100, 4000, 2667, 3000, 2000},
+        {6000, 1, 0, false, 6400, 3000, 2000, 1500, 1},
     };
-    for (const auto& [width, height, rotation, iso, boxWidth, boxHeight, expectedWidth, expectedHeight] : cases) {
-        SyntheticCamera camera;
+    for (const auto& [width, height, rotation, low, iso, boxWidth, boxHeight, expectedWidth, expectedHeight] : cases) {
+        SyntheticCamera camera(37, SyntheticCamera::Frame::Tiny, low);
         camera.header.width = width;
         camera.header.height = height;
         camera.header.rotation = rotation;
