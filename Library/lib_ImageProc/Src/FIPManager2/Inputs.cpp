@@ -106,12 +106,9 @@ bool IPManager2::PlaceInputs(const std::vector<EImage>& inputs) {
     });
 }
 
-// Every develop leaves a small picture and its map behind, from which a quick display can be made later. An export
-// keeps no copy of them: the next develop does.
+// Every develop leaves a small picture and its map behind, from which a quick display can be made later, whatever other
+// windows do in between.
 void IPManager2::CreateQuickDisplayImage() {
-    for (EImage image : {EImage::QuickDisIn, EImage::QuickDisMap}) {
-        if (m_Pictures.IsOnItsSurface(image) && m_Pictures.Restore(image)) m_Pictures.KeepCopy(image);
-    }
     if (m_Pictures[EImage::QuickDisIn].m_bFound || m_Pictures[EImage::QuickDisIn].m_pObj) return;
     if (m_Job.m_Settings.m_bComposed) m_Pictures.Restore(EImage::PreprocessOut);  // no preprocessing has left it there
     if (!m_Pictures[EImage::PreprocessOut].m_pObj || !m_Pictures.Restore(EImage::PreprocessGhostMap)) return;
@@ -123,11 +120,11 @@ void IPManager2::CreateQuickDisplayImage() {
     // The outermost pixels have seen the dark border.
     ExpandBorders(small, FRect(place.GetLeft(), place.GetTop(), place.GetX1(), place.GetY1()));
     m_Pictures.Finish(EImage::QuickDisIn);
-    m_Pictures.KeepCopy(EImage::QuickDisIn);
+    m_Pictures.Save(EImage::QuickDisIn);
 
     if (!m_Pictures.Carve(EImage::QuickDisMap)) return;
     const FPixmap& map = *m_Pictures.MapOf<FPixelClass8Mono>(EImage::PreprocessGhostMap);
     CopyInPieces(m_Pictures.MapOf<FPixelClass8Mono>(EImage::QuickDisMap)->GetBuffer(), map.GetBuffer(), map.GetBytes());
     m_Pictures.Finish(EImage::QuickDisMap);
-    m_Pictures.KeepCopy(EImage::QuickDisMap);
+    m_Pictures.Save(EImage::QuickDisMap);
 }

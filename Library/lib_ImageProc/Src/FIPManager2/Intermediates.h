@@ -60,6 +60,9 @@ inline constexpr EImage kComposed[] = {EImage::Composed, EImage::ComposedBlue, E
 inline constexpr EImage kGrowing[] = {EImage::Composed, EImage::ComposedBlue, EImage::ComposedGhostMap,
                                       EImage::ScaleMap, EImage::ScaleMapBlue};
 
+// What a quick display is made from: small copies of two preprocessed pictures.
+inline constexpr EImage kQuickDisplayed[] = {EImage::QuickDisIn, EImage::QuickDisMap};
+
 struct Intermediate {
     FICacheObject* m_pObj = nullptr;  // held while the request runs; the cache frees it at the clean-up
     FUnicodeStr m_usLabel;            // says what the content was made from

@@ -127,7 +127,7 @@ void PictureStore::CleanTables() {
         for (const stSurfaceObject& object : surface.GetObjects()) surface.IsOnSurface(object);
     };
     for (stSurfacePointer& surface : m_aWorkSurfaces) {
-        if (&surface != &SurfaceOf(EImage::ToneLUT)) hold(surface);
+        if (&surface != &SurfaceOf(EImage::ToneLUT) && &surface != &SurfaceOf(EImage::QuickDisIn)) hold(surface);
     }
     for (stSurfacePointer& surface : m_aExtraSurfaces) hold(surface);
     CleanSurfaces();

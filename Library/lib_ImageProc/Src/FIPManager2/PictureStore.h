@@ -36,7 +36,7 @@ public:
     void ForgetWindow(uint16_t windowId);      // the surfaces are empty then, too
     void ForgetAllVersions(EImage image);      // those of other requests too
     void CleanSurfaces();                      // drops what was not found
-    void CleanTables();                        // the same, but of pictures only those that lie beside the tables
+    void CleanTables();                        // the same, but only beside the tables and the small pictures
     bool IsClean() const { return m_bClean; }  // so this request has changed the surfaces
     // It ends: lets go of all pictures and drops what the stage in flight has not finished.
     void Release();

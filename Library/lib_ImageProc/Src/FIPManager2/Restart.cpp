@@ -130,11 +130,12 @@ void IPManager2::TidyUp(uint32_t state) {
     // A class of settings may change a picture but not its label: what is made again is not found any more. Nor are the
     // pictures that the change concerns in other views.
     const uint32_t allowed = LatestAllowed();
+    const auto isForDisplays = [](EImage image) { return std::ranges::count(kQuickDisplayed, image) != 0; };
     for (const StageRule& stage : GetStages(m_Job)) {
         for (const PictureRule& picture : stage.makes) {
             if (stage.state >= allowed) {
                 m_Pictures.ForgetAllVersions(picture.image);
-            } else if (stage.state >= state) {
+            } else if (stage.state >= state && !isForDisplays(picture.image)) {
                 m_Pictures.Forget(picture.image);
             }
         }
@@ -143,7 +144,7 @@ void IPManager2::TidyUp(uint32_t state) {
     // The stages need the room that other pictures take.
     for (uint32_t i = 0; i < static_cast<uint32_t>(EImage::Count); ++i) {
         const EImage image = static_cast<EImage>(i);
-        if (image == EImage::QuickDisIn || image == EImage::QuickDisMap) continue;  // small, and wanted at any time
+        if (isForDisplays(image)) continue;  // small, and wanted at any time
         const bool wanted = std::any_of(needed.begin(), needed.end(), [&](EImage input) {
             return image == InputOf(input) || (image == PreprocessedOf(input) && !m_Pictures[input].m_bFound);
         });

@@ -1,0 +1,111 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <functional>
+
+#include "BuildSettings.h"
+#include "Library/lib_ImageProc/Src/FIPERequest.h"
+#include "Library/lib_ImageProc/Src/FIPEngine2/FIPEngine2.h"
+#include "Library/lib_ImageProc/Src/FIPManager.h"
+#include "tests/kit/EngineUser.h"
+#include "tests/kit/TempFolder.h"
+
+namespace {
+
+// Preprocesses a raw frame to a picture of its first sample, and notes what quick displays are made from.
+class Painter : public FIPEngine2 {
+public:
+    static inline float sm_fShown;
+    static inline int sm_iMap;
+    static void Install() {
+        sm_pFactory = []() -> FIIPEngine2* { return new Painter; };
+    }
+    static void Uninstall() { sm_pFactory = nullptr; }
+
+private:
+    FAsync::State Process(FIPERequest& request) override {
+        if (auto* stage = dynamic_cast<FIPERequestZt7PreprocessStage*>(&request)) {
+            const float sample = *reinterpret_cast<const float*>(stage->m_pRawImage);
+            auto& picture = *stage->m_pStagePreOutImage;
+            std::fill_n(&picture.GetBuffer()->r, picture.GetBytes() / sizeof sample, sample);
+            auto& map = *stage->m_pGhostMap;
+            std::fill_n(map.GetBuffer(), map.GetBytes(), static_cast<uint8_t>(sample));
+        } else if (auto* display = dynamic_cast<FIPERequestZt7StageQuickDis*>(&request)) {
+            sm_fShown = display->m_pInImage->PixelAt(500, 300)->r;
+            sm_iMap = display->m_pGhostMap ? *display->m_pGhostMap->PixelAt(500, 300) : -1;
+        }
+        return FAsync::Complete;
+    }
+};
+
+class QuickDisplay : public testing::TestWithParam<uint32_t> {
+protected:
+    QuickDisplay()
+        : m_Library(GetParam() >= 39 ? kCorvelProfile : kPellionProfile),
+          user((Painter::Install(), EntriesOf(m_Library)), GetParam(), SyntheticCamera::Frame::Real) {
+        tagDllCapabilityData capability;
+        EXPECT_EQ(user.engine.initialize(ENGINE_HANDSHAKE, &capability, m_Spill.Path().c_str()), 0);
+        user.record.usWidth = 900;
+        user.record.usHeight = 600;
+    }
+    ~QuickDisplay() override { Painter::Uninstall(); }
+
+    // Each window shows a picture of its own.
+    int Work(uint16_t window, uint32_t mode) {
+        user.record.usWindowId = window;
+        user.raw[0] = static_cast<float>(10 + window);
+        return mode == MODE_QUICK_DISPLAY ? user.DisplayQuickly() : user.Develop(mode);
+    }
+    int CancelAt(int report, uint16_t window, uint32_t mode) {
+        EngineUser::sm_Cancel = [left = report]() mutable { return left-- == 0; };
+        const int answer = Work(window, mode);
+        EngineUser::sm_Cancel = nullptr;
+        return answer;
+    }
+    void ExpectShown(uint16_t window) {
+        user.SendOnly({});
+        EXPECT_EQ(Work(window, MODE_QUICK_DISPLAY), 0);
+        EXPECT_FLOAT_EQ(Painter::sm_fShown, user.raw[0]);
+        EXPECT_EQ(Painter::sm_iMap, user.raw[0]);
+        user.SendEverything();
+    }
+    void ForgetAll() { user.engine.freeDllMemory(E_FREE_DLL_ALL, 1, EngineUser::ReturnBlock); }
+
+    TempFolder m_Spill;
+    EngineLibrary m_Library;
+
+public:
+    EngineUser user;
+};
+INSTANTIATE_TEST_SUITE_P(, QuickDisplay, testing::Values(37, 39));
+
+// Once a picture was developed, it can be displayed quickly.
+TEST_P(QuickDisplay, OutlivesWhatComesBetween) {
+    const struct {
+        const char* what;
+        std::function<void()> happens;
+    } cases[] = {
+        {"previews of others",
+         [&] {
+             for (uint16_t window : {0, 2, 3}) EXPECT_EQ(Work(window, MODE_PREVIEW), 0);
+             for (uint16_t window : {0, 2, 3}) ExpectShown(window);
+         }},
+        {"a preview that is cancelled at once",
+         [&] {
+             EXPECT_EQ(Work(2, MODE_PREVIEW), 0);
+             EXPECT_EQ(CancelAt(0, 1, MODE_PREVIEW), 1);
+         }},
+    };
+    for (int blocks : {6, 12}) {
+        for (const auto& c : cases) {
+            SCOPED_TRACE(testing::Message() << c.what << ", " << blocks << " blocks");
+            ForgetAll();
+            EngineUser::sm_iBlocks = blocks;
+            ASSERT_EQ(Work(1, MODE_OUTPUT_8), 0);
+            c.happens();
+            ExpectShown(1);
+        }
+    }
+}
+
+}  // namespace
