@@ -110,8 +110,7 @@ bool IPManager2::PlaceInputs(const std::vector<EImage>& inputs) {
 // windows do in between.
 void IPManager2::CreateQuickDisplayImage() {
     if (m_Pictures[EImage::QuickDisIn].m_bFound || m_Pictures[EImage::QuickDisIn].m_pObj) return;
-    if (m_Job.m_Settings.m_bComposed) m_Pictures.Restore(EImage::PreprocessOut);  // no preprocessing has left it there
-    if (!m_Pictures[EImage::PreprocessOut].m_pObj || !m_Pictures.Restore(EImage::PreprocessGhostMap)) return;
+    if (!m_Pictures.Restore(EImage::PreprocessOut) || !m_Pictures.Restore(EImage::PreprocessGhostMap)) return;
     if (!m_Pictures.Carve(EImage::QuickDisIn)) return;
     const FRect& place = m_pCurrentRequest->m_pProfile->QuickDisplay(m_Job.m_Settings.m_bOtherFrame).picture;
     const auto& frame = *m_Pictures.MapOf<FPixelClassFlt32RGB>(EImage::PreprocessOut);

@@ -108,4 +108,17 @@ TEST_P(QuickDisplay, OutlivesWhatComesBetween) {
     }
 }
 
+TEST_P(QuickDisplay, ComesWithThePreviewAfterACancelledOne) {
+    int answer = 1;
+    for (int report = 0; answer == 1; ++report) {
+        SCOPED_TRACE(testing::Message() << "cancelled at report " << report);
+        ForgetAll();
+        user.SendEverything();
+        answer = CancelAt(report, 1, MODE_PREVIEW);
+        user.SendOnly({});
+        ASSERT_EQ(Work(1, MODE_PREVIEW), 0);
+        ExpectShown(1);
+    }
+}
+
 }  // namespace
