@@ -43,7 +43,7 @@ enum ESurface : uint32_t {
     kSurface2,  // 180; the same to stage 3
     kSurface3,  // 74
     kSurface4,  // 31
-    kSurface5,  // 31
+    kSurface5,  // 31; for quick displays only: they drop what others have there
 };
 
 // By which label a picture or a table is found, and where it lies when a stage works with it.

@@ -14,7 +14,7 @@ std::vector<PictureRule> GetComposedPictures(const DevelopJob& job) {
             {ComposedSatMap, "-Composed--SatMap-", kSurface4, FPixmap::Mono8, size},
             {ComposedGhostMap, "-Composed--GhostMap-", kSurface4, FPixmap::Mono8, size},
             {ComposedRtnx, "-Composed--RetinexMap-", kSurface3, FPixmap::SMono16, size},
-            {ScaleMap, "-Composed--ScaleMap-", kSurface5, FPixmap::Flt32Mono, size},
+            {ScaleMap, "-Composed--ScaleMap-", kSurface3, FPixmap::Flt32Mono, size},
             {ScaleMapBlue, "-Composed--ScaleMapBlue-", kSurface1, FPixmap::Flt32Mono, blue}};
 }
 

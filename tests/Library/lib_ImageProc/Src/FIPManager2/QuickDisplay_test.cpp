@@ -95,6 +95,12 @@ TEST_P(QuickDisplay, OutlivesWhatComesBetween) {
              EXPECT_EQ(Work(2, MODE_PREVIEW), 0);
              EXPECT_EQ(CancelAt(0, 1, MODE_PREVIEW), 1);
          }},
+        {"a series of which a frame is missing",
+         [&] {
+             EXPECT_EQ(user.Compose(1, 3), 0);
+             EXPECT_EQ(Work(1, MODE_PREVIEW), 0);
+             EXPECT_EQ(user.Compose(2, 3), 0);
+         }},
     };
     for (int blocks : {6, 12}) {
         for (const auto& c : cases) {
