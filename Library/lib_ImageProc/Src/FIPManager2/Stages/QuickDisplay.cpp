@@ -21,8 +21,8 @@ void IPManager2::priStageQuickDis_setup() {
 void IPManager2::priStageQuickDisPreprocessZt7() {
     if (!StartStage(90)) return;
     m_Pictures[EImage::QuickDisOut].m_szImage = m_Job.m_Geometry.m_szDelivered;
-    m_Pictures.Restore(EImage::QuickDisMap);
-    if (!m_Pictures.Restore(EImage::QuickDisIn) || !m_Pictures.Carve(EImage::QuickDisOut)) {
+    if (!m_Pictures.Restore(EImage::QuickDisIn) || !m_Pictures.Restore(EImage::QuickDisMap) ||
+        !m_Pictures.Carve(EImage::QuickDisOut)) {
         throw StageFailure{ERROR_NO_QUICK_DISPLAY, "IPManager2::priStageQuickDisPreprocessZt7:No small picture."};
     }
 

@@ -1,9 +1,11 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <filesystem>
 #include <functional>
 
 #include "BuildSettings.h"
+#include "Library/lib_ImageProc/Src/FICache.h"
 #include "Library/lib_ImageProc/Src/FIPERequest.h"
 #include "Library/lib_ImageProc/Src/FIPEngine2/FIPEngine2.h"
 #include "Library/lib_ImageProc/Src/FIPManager.h"
@@ -125,6 +127,32 @@ TEST_P(QuickDisplay, ComesWithThePreviewAfterACancelledOne) {
         ASSERT_EQ(Work(1, MODE_PREVIEW), 0);
         ExpectShown(1);
     }
+}
+
+// Whichever spill file somebody tidies away, the next preview mends it.
+TEST_P(QuickDisplay, IsRefusedWhenPartOfItIsGone) {
+    FICache::Create()->SetMemBridgeMemory(0);
+    size_t files = 1, refused = 0;
+    for (size_t i = 0; i < files; ++i) {
+        ForgetAll();
+        user.SendEverything();
+        for (uint16_t window : {1, 2}) ASSERT_EQ(Work(window, MODE_OUTPUT_8), 0);
+        std::vector<std::filesystem::path> paths;
+        for (const auto& entry : std::filesystem::recursive_directory_iterator(m_Spill.Path())) {
+            if (entry.is_regular_file()) paths.push_back(entry.path());
+        }
+        std::sort(paths.begin(), paths.end());
+        files = paths.size();
+        std::filesystem::remove(paths.at(i));
+        user.SendOnly({});
+        const int answer = Work(1, MODE_QUICK_DISPLAY);
+        EXPECT_TRUE(answer == -17 || (answer == 0 && Painter::sm_iMap == user.raw[0])) << paths[i];
+        refused += answer == -17;
+        ASSERT_EQ(Work(1, MODE_PREVIEW), 0);
+        ExpectShown(1);
+    }
+    EXPECT_EQ(refused, 2u);
+    FICache::Create()->SetMemBridgeMemory(512 << 20);
 }
 
 }  // namespace
