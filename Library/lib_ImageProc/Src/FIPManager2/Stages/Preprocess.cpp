@@ -15,7 +15,8 @@ StageRule PreprocessRule(const DevelopJob& job) {
         if (!job.m_pProfile->alwaysCorrectsBlooming) settings += FString(",bHPByPass%d", job.m_Values.m_bHPByPass);
         settings += FString(",bMonochromeWB%d", job.m_Settings.m_usWBName == "Monochrome");
     }
-    settings += FString(",uiReduction%d", static_cast<int>(geometry.m_uiISOReduction));
+    settings += FString(",bOtherFrame%d,uiReduction%d", job.m_Settings.m_bOtherFrame,
+                        static_cast<int>(geometry.m_uiISOReduction));
     return {
         .state = STATE_PREPROCESS,
         .makes = {{PreprocessOut, "-Pre-Processed-", kSurface1, FPixmap::Flt32RGB, size},

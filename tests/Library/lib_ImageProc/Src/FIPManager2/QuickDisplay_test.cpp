@@ -40,17 +40,17 @@ private:
     }
 };
 
-class QuickDisplay : public testing::TestWithParam<uint32_t> {
+class PaintedPictures : public testing::Test {
 protected:
-    QuickDisplay()
-        : m_Library(GetParam() >= 39 ? kCorvelProfile : kPellionProfile),
-          user((Painter::Install(), EntriesOf(m_Library)), GetParam(), SyntheticCamera::Frame::Real) {
+    explicit PaintedPictures(uint32_t dataFormat)
+        : m_Library(dataFormat >= 39 ? kCorvelProfile : kPellionProfile),
+          user((Painter::Install(), EntriesOf(m_Library)), dataFormat, SyntheticCamera::Frame::Real) {
         tagDllCapabilityData capability;
         EXPECT_EQ(user.engine.initialize(ENGINE_HANDSHAKE, &capability, m_Spill.Path().c_str()), 0);
         user.record.usWidth = 900;
         user.record.usHeight = 600;
     }
-    ~QuickDisplay() override { Painter::Uninstall(); }
+    ~PaintedPictures() override { Painter::Uninstall(); }
 
     // Each window shows a picture of its own.
     int Work(uint16_t window, uint32_t mode) {
@@ -78,6 +78,11 @@ protected:
 
 public:
     EngineUser user;
+};
+
+class QuickDisplay : public PaintedPictures, public testing::WithParamInterface<uint32_t> {
+protected:
+    QuickDisplay() : PaintedPictures(GetParam()) {}
 };
 INSTANTIATE_TEST_SUITE_P(, QuickDisplay, testing::Values(37, 39));
 
@@ -153,6 +158,28 @@ TEST_P(QuickDisplay, IsRefusedWhenPartOfItIsGone) {
     }
     EXPECT_EQ(refused, 2u);
     FICache::Create()->SetMemBridgeMemory(512 << 20);
+}
+
+// Its frame fits both readouts of the sensor, and the small picture has a size of its own for each.
+class CroppedFrame : public PaintedPictures {
+protected:
+    CroppedFrame() : PaintedPictures(41) {}
+};
+
+TEST_F(CroppedFrame, IsDisplayedAsEitherReadout) {
+    for (uint16_t frames : {0, 2}) {
+        SCOPED_TRACE(testing::Message() << frames << " frames composed");
+        ForgetAll();
+        user.SendEverything();
+        for (uint16_t frame = 1; frame <= frames; ++frame) EXPECT_GE(user.Compose(frame, frames), 0);
+        for (uint16_t cropped : {0, 1}) {
+            user.record.usCroppedReadout = cropped;
+            ASSERT_EQ(Work(1, MODE_OUTPUT_8), 0);
+            user.SendOnly({});
+            EXPECT_EQ(Work(1, MODE_QUICK_DISPLAY), 0);
+            user.SendEverything();
+        }
+    }
 }
 
 }  // namespace

@@ -87,6 +87,7 @@ TEST(StageRule, LabelsChangeWithWhatTheirImagesAreMadeFrom) {
         {"highlight processing", 35, MODE_DEVELOP, [](A& a) { a.record.bPreprocessOption1 = 1; }, "PI12BR34"},
         {"highlight processing", 37, MODE_DEVELOP, [](A& a) { a.record.bPreprocessOption1 = 1; }, "PI12BR34"},
         {"highlight processing", 39, MODE_DEVELOP, [](A& a) { a.record.bPreprocessOption1 = 1; }, ""},
+        {"the sensor's readout", 41, MODE_DEVELOP, [](A& a) { a.record.usCroppedReadout = 0; }, "PI12BR34"},
         {"binned pictures", 37, MODE_PREVIEW,
          [](A& a) { a.camera.calibration.Matrix<float>("CaptureISO", {1}, {800}); }, "PI12BR34"},
         {"monochrome", 37, MODE_DEVELOP, [](A& a) { a.request.m_bBnW = true; }, "12B34tc"},
@@ -180,8 +181,8 @@ TEST(StageRule, EverySettingOfTheStagesIsSentAndTold) {
     {#name, EAdjustmentParameters::name, [](tagAdjustmentParameters& record) { Change(record.name); }},
 #include "interface/AdjustmentFields.inc"
     };
-    // One comes with the file, and no stage reads the others.
-    const std::set<std::string> untold = {"usCameraType", "srColorStage2B", "srMonoStage2B"};
+    // No stage reads these.
+    const std::set<std::string> untold = {"srColorStage2B", "srMonoStage2B"};
     tagDllCapabilityData capability;
     EngineLibrary(kPellionProfile).SetDllCapabilityData(&capability);
     tagAdjustmentParameters sent;
