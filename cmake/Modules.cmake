@@ -3,7 +3,7 @@
 function(add_module name)
   set(sources)
   foreach(folder ${ARGN})
-    file(GLOB_RECURSE found CONFIGURE_DEPENDS ${folder}/*.cpp)
+    file(GLOB_RECURSE found RELATIVE ${PROJECT_SOURCE_DIR} CONFIGURE_DEPENDS ${folder}/*.cpp)
     list(APPEND sources ${found})
   endforeach()
   list(FILTER sources EXCLUDE REGEX "/entry/")
@@ -33,6 +33,6 @@ function(add_product name)
     target_link_libraries(${name} PRIVATE -Wl,--whole-archive ${P_MODULE} -Wl,--no-whole-archive)
   endif()
   target_link_options(${name} PRIVATE -Wl,-Bsymbolic -Wl,--gc-sections
-    -Wl,--version-script=${PROJECT_SOURCE_DIR}/${P_EXPORTS})
+    -Xlinker --version-script=${PROJECT_SOURCE_DIR}/${P_EXPORTS})  # -Wl would end at a comma in the path
   set_property(GLOBAL APPEND PROPERTY PRODUCTS ${name})
 endfunction()
