@@ -71,9 +71,11 @@ TEST_F(DiskStorage, ConvertsPathsBothWays) {
         EXPECT_EQ(Text(native), c.native);
     }
     FUnicodeStr url, here;
+    const fs::path before = fs::current_path();
+    fs::current_path(temp.Path());
     FFileSpace::ConvertNativeToURL(FUnicodeStr("none/../b"), url);
-    FFileSpace::ConvertNativeToURL(FUnicodeStr(fs::current_path().c_str()), here);
-    EXPECT_EQ(Text(url), Text(here) + "/b");
+    fs::current_path(before);
+    EXPECT_EQ(Text(url), root + "/b");
     EXPECT_TRUE(FFileSpace::ConvertURLToNative(FUnicodeStr("disk://card"), here));
     EXPECT_EQ(Text(here), temp.Path("volumes/card/"));
 }
