@@ -100,6 +100,11 @@ std::error_code UnfinishedFile::MoveTo(const std::string& path) {
 
 std::error_code UnfinishedFile::Replace(const std::string& path) {
     if (IsNameless()) {
+        // Where there is nothing to replace, it needs no other name, which would stay if the process ended just then.
+        const std::error_code moved = MoveTo(path);
+        if (moved != std::errc::file_exists) return moved;
+    }
+    if (IsNameless()) {
         if (const std::error_code error = TakeName()) return error;
     }
     return Rename(path);

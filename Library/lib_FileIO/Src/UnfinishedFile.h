@@ -4,8 +4,8 @@
 #include <system_error>
 
 // A file that gets its name when it is whole. Until then it has none, so that nothing is left of it however its process
-// ends. Only where a file system has no files without names, as network shares and memory cards, it has one that nobody
-// else gives.
+// ends. Only for the moment in which it replaces another, and where a file system has no files without names, as
+// network shares and memory cards, it has one that nobody else gives.
 class UnfinishedFile {
 public:
     explicit UnfinishedFile(const std::string& folder);  // an empty one is the current folder

@@ -100,6 +100,16 @@ TEST(UnfinishedFile, HasItsNameWhenItIsWhole) {
     s_Disk = Disk::Own;
 }
 
+TEST(UnfinishedFile, HasNoOtherNameWhereItReplacesNothing) {
+    const TempFolder folder;
+    UnfinishedFile file(folder.Path());
+    Write(file, "new");
+    s_AtRename = [&] { ADD_FAILURE() << "a process that ends now leaves " << Names(folder).front(); };
+    EXPECT_EQ(file.Replace(folder.Path("a")), std::error_code());
+    s_AtRename = nullptr;
+    EXPECT_EQ(TextOf(folder.Path("a")), "new");
+}
+
 // Some file systems keep nothing of it before.
 TEST(UnfinishedFile, IsWaitedForWithItsName) {
     const TempFolder folder;
