@@ -53,6 +53,12 @@ bool UnfinishedFile::Link(const std::string& path) const {
     return linkat(AT_FDCWD, file.c_str(), AT_FDCWD, path.c_str(), AT_SYMLINK_FOLLOW) == 0;
 }
 
+// Programs that watch a folder take what was moved there or what its writer has closed. This writer had no name.
+static void CloseForWatchers(const std::string& path) {
+    const int file = open(path.c_str(), O_WRONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
+    if (file >= 0) close(file);
+}
+
 static std::error_code Copy(int from, int to) {
     off_t position = 0;
     ssize_t count = 1;
@@ -81,9 +87,12 @@ std::error_code UnfinishedFile::MoveTo(const std::string& path) {
     if (IsNameless()) {
         if (Link(path)) {
             const std::error_code error = WaitForDisk(m_iFile);
-            if (!error) return WaitForName(path);
-            unlink(path.c_str());
-            return error;
+            if (error) {
+                unlink(path.c_str());
+                return error;
+            }
+            CloseForWatchers(path);
+            return WaitForName(path);
         }
         if (errno == EEXIST) return LastError();
         if (const std::error_code error = TakeName()) return error;

@@ -3,6 +3,7 @@
 #include <fcntl.h>
 #include <gmock/gmock.h>
 #include <linux/magic.h>
+#include <sys/inotify.h>
 #include <sys/statfs.h>
 #include <sys/syscall.h>
 #include <unistd.h>
@@ -108,6 +109,20 @@ TEST(UnfinishedFile, HasNoOtherNameWhereItReplacesNothing) {
     EXPECT_EQ(file.Replace(folder.Path("a")), std::error_code());
     s_AtRename = nullptr;
     EXPECT_EQ(TextOf(folder.Path("a")), "new");
+}
+
+// As programs do that upload or print whatever is put into a folder.
+TEST(UnfinishedFile, IsSeenByWhoWatchesTheFolder) {
+    const TempFolder folder;
+    UnfinishedFile file(folder.Path());
+    Write(file, "new");
+    const int watch = inotify_init1(IN_NONBLOCK);
+    inotify_add_watch(watch, folder.Path().c_str(), IN_CLOSE_WRITE | IN_MOVED_TO);
+    EXPECT_EQ(file.MoveTo(folder.Path("a")), std::error_code());
+    alignas(inotify_event) char event[sizeof(inotify_event) + NAME_MAX + 1] = {};
+    EXPECT_GT(read(watch, event, sizeof event), 0);
+    EXPECT_STREQ(reinterpret_cast<const inotify_event*>(event)->name, "a");
+    close(watch);
 }
 
 // Some file systems keep nothing of it before.
