@@ -105,7 +105,11 @@ TEST(SaveDocument, IsDoneWhenThePictureIsOnTheDisk) {
     }
 }
 
+auto CountOpenFiles() { return std::distance(fs::directory_iterator("/proc/self/fd"), {}); }
+
+// And keeps none of its room: a file without a name takes it as long as it is open.
 TEST(SaveDocument, TellsWhatTheDiskHadAgainstIt) {
+    const auto openFiles = CountOpenFiles();
     const struct {
         int error;
         const char* reason;
@@ -136,6 +140,7 @@ TEST(SaveDocument, TellsWhatTheDiskHadAgainstIt) {
             EXPECT_EQ(whyNot(), reason);
         }
     }
+    EXPECT_EQ(CountOpenFiles(), openFiles);
 }
 
 // As several programs do that develop files of one name.

@@ -79,9 +79,9 @@ TEST(UnfinishedFile, HasItsNameWhenItIsWhole) {
         Write(*first, "first");
         Write(*second, "second");
         Write(*third, "third");
-        EXPECT_EQ(Names(folder).size(), disk == Disk::Own || disk == Disk::Sandbox ? 1u : 4u);
 
         EXPECT_EQ(first->MoveTo(folder.Path("a")), std::errc::file_exists);
+        EXPECT_EQ(Names(folder).size(), disk == Disk::Own ? 1u : disk == Disk::Sandbox ? 2u : 4u);
         s_AtRename = [&] { EXPECT_EQ(second->MoveTo(folder.Path("b")), std::errc::file_exists); };
         EXPECT_EQ(first->MoveTo(folder.Path("b")), std::error_code());
         s_AtRename = nullptr;
@@ -98,6 +98,21 @@ TEST(UnfinishedFile, HasItsNameWhenItIsWhole) {
         EXPECT_EQ(UnfinishedFile(folder.Path("missing")).Make(), -1);
         EXPECT_EQ(errno, ENOENT);
     }
+    s_Disk = Disk::Own;
+}
+
+TEST(UnfinishedFile, GivesANameBackUnlessItHasIt) {
+    s_Disk = Disk::Card;
+    const TempFolder folder;
+    UnfinishedFile file(folder.Path());
+    Write(file, "whole");
+    const std::string own = folder.Path(Names(folder).front());
+    s_AtRename = [&] { fs::rename(own, folder.Path("a")); };  // a server that restarts does it, and answers wrongly
+    EXPECT_EQ(file.MoveTo(folder.Path("a")), std::errc::no_such_file_or_directory);
+    EXPECT_EQ(TextOf(folder.Path("a")), "whole");
+    s_AtRename = [&] { fs::create_directory(own); };  // which can't replace a file
+    EXPECT_EQ(file.MoveTo(folder.Path("b")), std::errc::not_a_directory);
+    EXPECT_FALSE(fs::exists(folder.Path("b")));
     s_Disk = Disk::Own;
 }
 
