@@ -42,5 +42,11 @@ void OPreviewWnd::paintEvent(QPaintEvent*) {
     painter.setRenderHint(QPainter::SmoothPixmapTransform);
     const QSize whole = (QSizeF(size()) * ratio).toSize();
     const QPoint corner((whole.width() - shown.width()) / 2, (whole.height() - shown.height()) / 2);
-    painter.drawImage(QRect(corner, shown), m_preview);
+    // In strips, which Qt draws on this thread. It shares a larger picture that it scales among several, and waits for
+    // ever when the system refuses them.
+    constexpr int Rows = 64;
+    for (int top = 0; top < whole.height(); top += Rows) {
+        painter.setClipRect(0, top, whole.width(), Rows);
+        painter.drawImage(QRect(corner, shown), m_preview);
+    }
 }

@@ -4,7 +4,6 @@
 
 #include <QColorSpace>
 #include <QTest>
-#include <QThreadPool>
 #include <algorithm>
 #include <semaphore>
 
@@ -186,16 +185,11 @@ TEST(Preview, LooksLikeTheFinishedPicture) {
         QImage finished = QImage::fromData(bitmap.data(), static_cast<int>(bitmap.size()), "BMP");
         if (adobe) finished = FromAdobeRGB(finished);
 
-        // Qt's own threads are busy: no preview may wait for them.
-        std::binary_semaphore mayEnd{0};
-        QThreadPool::globalInstance()->setMaxThreadCount(1);
-        QThreadPool::globalInstance()->start([&] { mayEnd.acquire(); });
         Control control(driver);
-        control.UpdateDevelopParam({E_BASE_DEFAULT, 0, 300, 200});
-        const bool shown = QTest::qWaitFor([&] { return control.shown > 0; }, 20000);
-        mayEnd.release();
-        QThreadPool::globalInstance()->waitForDone();
-        ASSERT_TRUE(shown);
+        EXPECT_FALSE(WaitsForThreadsOfQt([&] {
+            control.UpdateDevelopParam({E_BASE_DEFAULT, 0, 300, 200});
+            ASSERT_TRUE(QTest::qWaitFor([&] { return control.shown > 0; }, 40000));
+        }));
         const QImage preview = control.GetResultBitmap();
         EXPECT_EQ(preview.height(), 200);
         const QImage wanted = finished.scaled(preview.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);

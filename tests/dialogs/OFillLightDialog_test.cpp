@@ -290,4 +290,14 @@ TEST(DevelopDialog, ShowsWhatTheLastStepOfADragDevelops) {
     EXPECT_TRUE(QTest::qWaitFor([&] { return dialog->previewWnd().grab().toImage() == picture; }, 20000));
 }
 
+// As long as there is no preview for its new size, it scales the last one.
+TEST(OPreviewWnd, NeedsNoThreadsToScale) {
+    OPreviewWnd view(nullptr);
+    QImage preview(615, 410, QImage::Format_RGB32);
+    preview.fill(Qt::gray);
+    view.Show(preview);
+    view.resize(1000, 700);
+    EXPECT_FALSE(WaitsForThreadsOfQt([&] { view.grab(); }));
+}
+
 }  // namespace
