@@ -172,22 +172,28 @@ TEST(Preview, LooksLikeTheFinishedPicture) {
         uint32_t rotation;
         bool adobe;
         double difference;  // of 255; more when the preview is developed at its own size
-    } cases[] = {{100, 0, false, 4}, {100, 90, true, 5}, {1600, 0, false, 2.6}, {1600, 270, true, 2.6}};
-    for (const auto& [iso, rotation, adobe, difference] : cases) {
+        std::vector<int64_t> crop = {0, 0, 896, 672};
+    } cases[] = {{100, 0, false, 4},
+                 {100, 90, true, 5},
+                 {1600, 0, false, 2.6},
+                 {1600, 270, true, 2.6},
+                 {800, 0, false, 2.6, {201, 101, 801, 501}}};
+    for (const auto& [iso, rotation, adobe, difference, crop] : cases) {
         SyntheticCamera camera;
         camera.header.rotation = rotation;
         if (adobe) UseAdobeRGB(camera);
+        camera.savedAdjustments.emplace()[0] = {{31, 3, crop}};
         camera.captureISO = camera.sensorISO = static_cast<float>(iso);
         std::ranges::find(camera.captureFacts, 0x8827, &FileTag::id)->values = {iso};
         ASSERT_EQ(driver.setFile(TakePicture(folder, "a.vrf", camera, LakeScene())), 0);
-        ASSERT_EQ(driver.process(E_BASE_DEFAULT, 0, E_DEVELOP_BITMAP), 0);
+        ASSERT_EQ(driver.process(E_BASE_SAVED, 0, E_DEVELOP_BITMAP), 0);
         const auto bitmap = driver.getBitmap();
         QImage finished = QImage::fromData(bitmap.data(), static_cast<int>(bitmap.size()), "BMP");
         if (adobe) finished = FromAdobeRGB(finished);
 
         Control control(driver);
         EXPECT_FALSE(WaitsForThreadsOfQt([&] {
-            control.UpdateDevelopParam({E_BASE_DEFAULT, 0, 300, 200});
+            control.UpdateDevelopParam({E_BASE_SAVED, 0, 300, 200});
             ASSERT_TRUE(QTest::qWaitFor([&] { return control.shown > 0; }, 40000));
         }));
         const QImage preview = control.GetResultBitmap();

@@ -68,7 +68,9 @@ public:
 
 private:
     void TakeAreas();
+    void ChooseISOReduction();
     void ChooseFrame();
+    FRect PlaceInFrame(FSize size) const;
     void ReduceForISO();
     FSize GetSizeAtHighISO(int reach) const;  // of a preprocessed picture with so much around what it shows
     void ChooseImage();
@@ -90,6 +92,7 @@ void GeometryChoice::Take() {
     m_szOutput = m_Settings.m_bLoupeReq ? SizeOf(m_rcActive) : m_Request.m_szOutput;
     if (Whole(m_szOutput).IsEmpty()) throw StageFailure{ERROR_GEOMETRY, "IPManager2::priSetup: Empty output."};
 
+    ChooseISOReduction();
     ChooseFrame();
     FDebugPrintf("Output Size: [Rows Cols]: [%d %d]\n", m_szOutput.GetRows(), m_szOutput.GetCols());
     LogRect("Active", m_rcReducedActive);
@@ -124,6 +127,15 @@ void GeometryChoice::TakeAreas() {
         Common(m_rcActive, m_rcKeep) != m_rcActive) {
         throw StageFailure{ERROR_CALIBRATION, "IPManager2::priSetup: Unusable image area."};
     }
+}
+
+void GeometryChoice::ChooseISOReduction() {
+    const float iso = GetFloatFromCamfile("CaptureISO", m_Calibration);
+    const int factor = m_Request.m_pParameterSet->uiOption84 != 0 ? 1 : ReductionAtISO(m_Settings.m_uiCameraType, iso);
+    const FRect active = OnWorkGrid(m_rcActive);
+    if (factor == 1 || std::min(active.GetCols(), active.GetRows()) < factor) return;  // nothing would be left
+
+    m_uiISOReduction = static_cast<uint32_t>(factor);
 }
 
 void GeometryChoice::ChooseFrame() {
@@ -163,19 +175,39 @@ void GeometryChoice::ChooseFrame() {
                            std::max(static_cast<int>(m_szOutput.GetRows() / excess), 1));
         return ChooseFrame();
     }
-    const int left = m_rcReducedActive.GetLeft() + std::min(Round(m_rcTrim.GetLeft() * scaleX), addedCols);
-    const int top = m_rcReducedActive.GetTop() + std::min(Round(m_rcTrim.GetTop() * scaleY), addedRows);
-    m_rcTrim = FRect(left, top, left + cols, top + rows);
+    m_rcTrim = PlaceInFrame(output);
     m_szReduced = m_szSharpL = SizeOf(m_rcReducedKeep);
 }
 
-void GeometryChoice::ReduceForISO() {
-    const float iso = GetFloatFromCamfile("CaptureISO", m_Calibration);
-    const int factor = m_Request.m_pParameterSet->uiOption84 != 0 ? 1 : ReductionAtISO(m_Settings.m_uiCameraType, iso);
-    const FRect active = OnWorkGrid(m_rcActive);
-    if (factor == 1 || std::min(active.GetCols(), active.GetRows()) < factor) return;  // nothing would be left
+// Where the crop lies in the frame of a preview, which shows it at this size. That frame is the sensor's drawn
+// together; at high ISO only the picture in it is.
+FRect GeometryChoice::PlaceInFrame(FSize size) const {
+    FRect part = m_rcTrim, from = m_rcKeep, to = m_rcReducedKeep;
+    if (m_uiISOReduction == 0) {
+        part.OffsetRect(m_rcActive.GetLeft(), m_rcActive.GetTop());
+    } else {
+        const int f = static_cast<int>(m_uiISOReduction);
+        const int x = part.GetLeft() / f, y = part.GetTop() / f;
+        part = FRect(x, y, x + part.GetCols() / f, y + part.GetRows() / f);
+        from = FRect(0, 0, m_rcActive.GetCols() / f, m_rcActive.GetRows() / f);
+        to = m_rcReducedActive;
+    }
+    // The first pixel stays the first, and all distances from it shrink alike. The middles come to lie on each other.
+    auto begin = [](int first, int last, int whole, int reduced, int length) {
+        return Round((first + last) / 2.0 * reduced / whole - (length - 1) / 2.0);
+    };
+    const int left = begin(part.GetX0(), part.GetX1(), from.GetCols(), to.GetCols(), size.GetCols());
+    const int top = begin(part.GetY0(), part.GetY1(), from.GetRows(), to.GetRows(), size.GetRows());
+    const FRect& picture = m_rcReducedActive;
+    FRect place = Whole(size);
+    place.OffsetRect(std::clamp(to.GetLeft() + left, picture.GetLeft(), picture.GetRight() - size.GetCols()),
+                     std::clamp(to.GetTop() + top, picture.GetTop(), picture.GetBottom() - size.GetRows()));
+    return place;
+}
 
-    m_uiISOReduction = static_cast<uint32_t>(factor);
+void GeometryChoice::ReduceForISO() {
+    if (m_uiISOReduction == 0) return;
+    const int factor = static_cast<int>(m_uiISOReduction);
     // Stage 1 has means that run along rows and columns, in a copy of half the size too: there they carry the last bit
     // over 141 pixels. The windows of all filters together add less than 35.
     m_szPreprocessed = GetSizeAtHighISO(2 * (141 + 35));

@@ -43,6 +43,7 @@ TEST(WorkGeometry, DevelopsAPreviewSoLargeThatItsCropFits) {
         FSize frame;
         FRect active, trim;
         uint16_t orientation = 1;
+        float iso = 100;
     } const cases[] = {
         {37, {2712, 1808}, all, {2944, 1888}, {108, 40, 2820, 1848}, {108, 40, 2820, 1848}},
         {37, {1356, 904}, {}, {1472, 944}, {54, 20, 1410, 924}, {54, 20, 1410, 924}},
@@ -52,10 +53,16 @@ TEST(WorkGeometry, DevelopsAPreviewSoLargeThatItsCropFits) {
         {37, {600, 900}, {0, 904, 1808, 3616}, {1954, 1254}, {73, 27, 1873, 1227}, {73, 327, 673, 1227}},
         {37, {2712, 1808}, {0, 0, 65535, 65535}, {2944, 1888}, {108, 40, 2820, 1848}, {108, 40, 2820, 1848}},
         {39, {679, 452}, {0, 0, 6192, 4128}, {730, 490}, {26, 19, 705, 471}, {26, 19, 705, 471}},
+        // Frames have even sizes, so a crop lies a little beside its share of the picture.
+        {37, {601, 400}, {2000, 1000, 3800, 2200}, {1966, 1258}, {73, 27, 1884, 1232}, {740, 360, 1341, 760}},
+        // High ISO leaves whole pixels: the crops begin at 500, 250 and at 333, 166 of the smaller picture.
+        {37, {1000, 700}, {1001, 501, 3001, 1901}, {2944, 1888}, {108, 40, 2820, 1848}, {608, 290, 1608, 990}, 1, 800},
+        {37, {1000, 700}, {1000, 500, 3000, 1900}, {2944, 1888}, {108, 40, 2820, 1848}, {607, 288, 1607, 988}, 1, 1600},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(testing::Message() << c.output.GetCols() << " x " << c.output.GetRows());
         AskedPicture s(c.dataFormat, MODE_PREVIEW);
+        s.camera.captureISO = c.iso;
         s.request.m_szOutput = c.output;
         s.request.m_rcCrop = c.crop;
         s.record.usOrientation = c.orientation;
