@@ -44,7 +44,9 @@ protected:
         control = std::make_unique<Control>(driver);
     }
 
-    void Ask(int fillLight) { control->UpdateDevelopParam({E_BASE_DEFAULT, Tenths(fillLight), 60, 40}); }
+    void Ask(int fillLight, QSize view = {60, 40}) {
+        control->UpdateDevelopParam({E_BASE_DEFAULT, Tenths(fillLight), view.width(), view.height()});
+    }
     bool Shows(int fillLight) {
         return QTest::qWaitFor([&] { return control->GetResultParam().fillLight == Tenths(fillLight); });
     }
@@ -146,7 +148,10 @@ TEST_F(PreviewTest, ShowsTheThinnestCrop) {
 }
 
 TEST_F(PreviewTest, ShowsAdobeRGBFilesInSRGB) {
-    Ask(3);
+    constexpr QSize size(450, 300);  // Qt would share the work among threads
+    engine->columns = size.width();
+    engine->rows = size.height();
+    Ask(3, size);
     ASSERT_TRUE(Shows(3));
     const QImage expected = FromAdobeRGB(control->GetResultBitmap());
     control.reset();
@@ -154,8 +159,10 @@ TEST_F(PreviewTest, ShowsAdobeRGBFilesInSRGB) {
     UseAdobeRGB(camera);
     ASSERT_EQ(driver.setFile(TakePicture(folder, "a.vrf", camera)), 0);
     control = std::make_unique<Control>(driver);
-    Ask(3);
-    ASSERT_TRUE(Shows(3));
+    EXPECT_FALSE(WaitsForThreadsOfQt([&] {
+        Ask(3, size);
+        EXPECT_TRUE(Shows(3));
+    }));
     const QImage preview = control->GetResultBitmap();
     for (int i = 0; i < 4 * preview.width() * preview.height(); ++i) {
         EXPECT_NEAR(preview.constBits()[i], expected.constBits()[i], 1) << i;
