@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <filesystem>
 #include <functional>
+#include <utility>
 
 #include "BuildSettings.h"
 #include "Library/lib_ImageProc/Src/FICache.h"
@@ -146,7 +147,8 @@ TEST_P(QuickDisplay, IsRefusedWhenPartOfItIsGone) {
         for (const auto& entry : std::filesystem::recursive_directory_iterator(m_Spill.Path())) {
             if (entry.is_regular_file()) paths.push_back(entry.path());
         }
-        std::sort(paths.begin(), paths.end());
+        // As they were written: their names count them.
+        std::ranges::sort(paths, {}, [](const auto& path) { return std::pair(path.native().size(), path); });
         files = paths.size();
         std::filesystem::remove(paths.at(i));
         user.SendOnly({});
