@@ -109,7 +109,9 @@ bool IPManager2::PlaceInputs(const std::vector<EImage>& inputs) {
 // Every develop leaves a small picture and its map behind, from which a quick display can be made later, whatever other
 // windows do in between.
 void IPManager2::CreateQuickDisplayImage() {
-    if (AreFound(kQuickDisplayed) || m_Pictures[EImage::QuickDisIn].m_pObj) return;
+    // What was preprocessed anew may be the next frame of a series.
+    const bool areLatest = m_Pictures[EImage::PreprocessOut].m_bFound && AreFound(kQuickDisplayed);
+    if (areLatest || m_Pictures[EImage::QuickDisIn].m_pObj) return;
     if (!m_Pictures.Restore(EImage::PreprocessOut) || !m_Pictures.Restore(EImage::PreprocessGhostMap)) return;
     if (!m_Pictures.Carve(EImage::QuickDisIn)) return;
     const FRect& place = m_pCurrentRequest->m_pProfile->QuickDisplay(m_Job.m_Settings.m_bOtherFrame).picture;

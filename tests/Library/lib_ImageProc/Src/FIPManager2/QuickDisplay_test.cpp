@@ -56,7 +56,7 @@ protected:
     // Each window shows a picture of its own.
     int Work(uint16_t window, uint32_t mode) {
         user.record.usWindowId = window;
-        user.raw[0] = static_cast<float>(10 + window);
+        user.raw[0] = m_fLight + static_cast<float>(window);
         return mode == MODE_QUICK_DISPLAY ? user.DisplayQuickly() : user.Develop(mode);
     }
     int CancelAt(int report, uint16_t window, uint32_t mode) {
@@ -74,6 +74,7 @@ protected:
     }
     void ForgetAll() { user.engine.freeDllMemory(E_FREE_DLL_ALL, 1, EngineUser::ReturnBlock); }
 
+    float m_fLight = 10;
     TempFolder m_Spill;
     EngineLibrary m_Library;
 
@@ -119,6 +120,17 @@ TEST_P(QuickDisplay, OutlivesWhatComesBetween) {
             c.happens();
             ExpectShown(1);
         }
+    }
+}
+
+TEST_P(QuickDisplay, ShowsTheFrameOfASeriesThatWasDevelopedLast) {
+    EngineUser::sm_iBlocks = 12;
+    for (uint16_t frame : {1, 2}) {
+        m_fLight *= 2;
+        EXPECT_EQ(user.Compose(frame, 3), 0);
+        ASSERT_EQ(Work(1, MODE_PREVIEW), 0);
+        ExpectShown(1);
+        user.SendOnly({});
     }
 }
 
