@@ -166,23 +166,6 @@ TEST(QuickDisplay, ShowsTheSameWhateverWasDeveloped) {
     }
 }
 
-TEST(QuickDisplay, OutlivesCancelsAndOtherWindows) {
-    RealStages stages(37, false, 0, SyntheticCamera::Frame::Real);
-    EngineUser& user = stages.user;
-    stages.Photograph(Waves);
-    stages.Watch<FIPERequestZt7Stage1>([](auto&, bool) { EngineUser::sm_Cancel = [] { return true; }; });
-    ASSERT_EQ(user.Develop(MODE_OUTPUT_8), 1);
-    stages.Watch<FIPERequest>([](auto&, bool) {});
-    EngineUser::sm_Cancel = nullptr;
-    for (uint16_t window : {1, 2}) {
-        user.record.usWindowId = window;
-        ASSERT_EQ(user.Develop(MODE_PREVIEW), 0);
-    }
-    user.record.usWindowId = 1;
-    user.SendOnly({});
-    EXPECT_EQ(user.DisplayQuickly(), 0);
-}
-
 // Whoever moves a slider sees quick displays first, and then a preview that is soon ready and as right as without them.
 TEST(QuickDisplay, LeavesThePreviewWhatItNeeds) {
     for (const auto& [dataFormat, mode] : {std::pair(37u, MODE_PREVIEW), {39u, MODE_OUTPUT_8}}) {

@@ -147,7 +147,7 @@ TEST_P(QuickDisplay, ComesWithThePreviewAfterACancelledOne) {
     }
 }
 
-// Whichever spill file somebody tidies away, the next preview mends it.
+// Whichever spill file of an export somebody tidies away, the next preview mends it.
 TEST_P(QuickDisplay, IsRefusedWhenPartOfItIsGone) {
     FICache::Create()->SetMemBridgeMemory(0);
     size_t files = 1, refused = 0;
