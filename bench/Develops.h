@@ -172,6 +172,7 @@ void WholeDevelop(benchmark::State& state) {
 }
 // High ISO makes a smaller picture.
 void WholeDevelopAtISO(benchmark::State& state) {
+    if (kStagesRest) return state.SkipWithError("stages that rest don't make it");
     EngineUser& user = *TheWindow().m_pUser;
     user.SetISO(static_cast<float>(state.range()));
     WholeDevelop(state);
