@@ -1,7 +1,6 @@
 #include "Library/lib_PixelProc2/Src/Zt7RestoreHighlights/ClippedHighlights.h"
 
 #include <algorithm>
-#include <cmath>
 #include <vector>
 
 #include "Library/lib_PixelProc2/Src/Work/DoThreadedPix.h"
@@ -52,8 +51,8 @@ float Brightest(const FPixelClassFlt32RGB& p) { return std::max({p.r, p.g, p.b})
 
 void OECVer3(Image& image, Image& highlightPixels, const FColorFloat32& wbGain, const FRect& area, MEM_INFO& memory) {
     // As many as the picture has.
-    const int cols = std::min(highlightPixels.GetCols(), (image.GetCols() - 1) / kColStep);
-    const int rows = std::min(highlightPixels.GetRows(), (image.GetRows() - 1) / kRowStep);
+    const int cols = std::min(highlightPixels.GetCols(), (image.GetCols() - 1) / kHighlightPixelCols);
+    const int rows = std::min(highlightPixels.GetRows(), (image.GetRows() - 1) / kHighlightPixelRows);
     for (int y = 0; y < rows; ++y)
         for (int x = 0; x < cols; ++x) {
             FPixelClassFlt32RGB& pixel = *highlightPixels.PixelAt(x, y);

@@ -4,8 +4,8 @@
 
 #include "Library/lib_PixelProc2/Src/Pixmaps/FPixmap.h"
 #include "Library/lib_PixelProc2/Src/Work/ColorLanes.h"
+#include "Library/lib_PixelProc2/Src/Zt7RestoreHighlights/HighlightPixelSamples.h"
 
-inline constexpr int kColStep = 16, kRowStep = 4;              // between highlight pixels
 inline constexpr int kColReach = 64, kRowReach = 16;           // how far a pixel looks for them
 inline constexpr float kClipStart = 11000, kClipRange = 3000;  // levels at which pixels begin to clip
 
@@ -18,7 +18,7 @@ inline Float8 Unlikeness(Float8 pixel, Float8 ramp, float highlight) {
 
 // Means of the highlight pixels around each of `count` pixels, at most eight, that begin at a multiple of 8: all of
 // them see the same ones. `weigh` tells how much one counts, by its distance (a power of e) and what it is unlike in
-// each channel.
+// each channel. Distances are taken as if each lay one step nearer to the picture's corner than it does.
 template <class Weigh>
 void MeanHighlightPixels(const FPixmapTemplate<FPixelClassFlt32RGB>& image, int x, int y, int count,
                          const FPixmapTemplate<FPixelClassFlt32RGB>& highlightPixels, int cols, int rows,
@@ -34,8 +34,10 @@ void MeanHighlightPixels(const FPixmapTemplate<FPixelClassFlt32RGB>& image, int 
         ramps[c] = Max8(Min8((pixels[c] - kClipStart) / kClipRange, AllFloat8(1)), AllFloat8(0));
     }
 
-    const int left = x < kColReach ? 0 : (x - kColReach) / kColStep, right = std::min(cols, (x + kColReach) / kColStep);
-    const int top = y < kRowReach ? 0 : (y - kRowReach) / kRowStep, bottom = std::min(rows, (y + kRowReach) / kRowStep);
+    const int left = x < kColReach ? 0 : (x - kColReach) / kHighlightPixelCols,
+              right = std::min(cols, (x + kColReach) / kHighlightPixelCols);
+    const int top = y < kRowReach ? 0 : (y - kRowReach) / kHighlightPixelRows,
+              bottom = std::min(rows, (y + kRowReach) / kHighlightPixelRows);
     const Int8 columns = Int8{0, 1, 2, 3, 4, 5, 6, 7} + x;
     for (int i = top; i < bottom; ++i)
         for (int j = left; j < right; ++j) {
@@ -43,8 +45,8 @@ void MeanHighlightPixels(const FPixmapTemplate<FPixelClassFlt32RGB>& image, int 
             const Float8 unlike[3] = {Unlikeness(pixels[0], ramps[0], highlight.r),
                                       Unlikeness(pixels[1], ramps[1], highlight.g),
                                       Unlikeness(pixels[2], ramps[2], highlight.b)};
-            const Int8 dx = j * kColStep - columns;
-            const int dy = i * kRowStep - y;
+            const Int8 dx = j * kHighlightPixelCols - columns;
+            const int dy = i * kHighlightPixelRows - y;
             const Float8 weight = weigh(-0.0015f * ToFloat8(dx * dx + dy * dy), unlike);
             weights += weight;
             sums[0] += weight * highlight.r, sums[1] += weight * highlight.g, sums[2] += weight * highlight.b;

@@ -33,7 +33,7 @@ void ResizeBilateral(Image& target, const Image& image, const Image& highlightPi
     };
     // Where highlight pixels lie the kernel is applied.
     auto sample = [&](int x, int y) {
-        if (x % kColStep != 0 || y % kRowStep != 0) return mean(x, y);
+        if (x % kHighlightPixelCols != 0 || y % kHighlightPixelRows != 0) return mean(x, y);
         double sum = 0;
         for (int i = 0; i < 9; ++i) sum += kernel.m[i] * mean(x - 1 + i % 3, y - 1 + i / 3);
         return static_cast<float>(sum);
@@ -43,9 +43,9 @@ void ResizeBilateral(Image& target, const Image& image, const Image& highlightPi
         for (int j = 1; j < highlightPixels.GetCols(); ++j) {
             float references[2 * kWindow];
             for (int k = 0; k < 2 * kWindow; ++k)
-                references[k] = sample(kColStep * (j + k % 2), kRowStep * (i + k / 2));
-            for (int y = kRowStep * (i + 3); y < std::min(kRowStep * (i + 4), rows); ++y)
-                for (int x = kColStep * j; x < std::min(kColStep * (j + 1), cols); ++x) {
+                references[k] = sample(kHighlightPixelCols * (j + k % 2), kHighlightPixelRows * (i + k / 2));
+            for (int y = kHighlightPixelRows * (i + 3); y < std::min(kHighlightPixelRows * (i + 4), rows); ++y)
+                for (int x = kHighlightPixelCols * j; x < std::min(kHighlightPixelCols * (j + 1), cols); ++x) {
                     const float own = sample(x, y);
                     FColorFloat32 sum;
                     float weights = 0;
