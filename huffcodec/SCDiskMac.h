@@ -111,7 +111,8 @@ class FSCFileMac : public FCopyableFile {
 public:
     // Throws FExceptionFileOpen when there is no such file and none may be made.
     FSCFileMac(const std::filesystem::path& path, OpenMode mode);
-    FSCFileMac(int file, const std::filesystem::path& path);  // one that is open, and is closed with this
+    // Takes over an open file, which has this path or will have it. Throws the same for -1.
+    FSCFileMac(int file, const std::filesystem::path& path);
 
     void Close() override { delete this; }
     void Seek(unsigned long long position) override { m_Position = static_cast<off_t>(position); }

@@ -116,7 +116,7 @@ public:
                                                   uint32_t rows);
     // Gives the image a few rows of its width beside its own.
     static void AddLineBuffer(FICacheObject* image, int rows);
-    // A float RGB image in tiles, with plain views of the same pixels.
+    // A float RGB image in tiles, with plain views of the same pixels. No stage needs it.
     static FICacheObject* GetCacheDualImage(FUnicodeStr& label, FPixmap::Type type, uint32_t cols, uint32_t rows,
                                             uint32_t tilesAcross, uint32_t tilesDown, uint32_t overlapX,
                                             uint32_t overlapY);

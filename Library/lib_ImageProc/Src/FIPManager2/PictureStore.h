@@ -62,7 +62,8 @@ public:
     // Keeps a copy of a picture elsewhere, as far as this request keeps anything.
     void KeepCopy(EImage image);
     void MoveOff(EImage image);  // the same, and takes it off its surface, if it is there
-    // Nobody can make the picture again: a copy of it as it is now goes where no other window's requests drop it.
+    // Whatever this request keeps, a copy of the picture as it is now goes where no other window's requests drop it.
+    // For what can't be made again when it is wanted.
     void Save(EImage image);
     void Remove(EImage image);  // without a copy
     // The stage in preparation uses the picture up: it is kept elsewhere first and ends with the stage.
