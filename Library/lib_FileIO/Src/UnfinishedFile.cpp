@@ -49,7 +49,7 @@ int UnfinishedFile::Make() {
 // Gives a file without a name its first one. Whoever does waits for the disk again: some file systems keep nothing of a
 // file without a name, and after a power cut it would be empty.
 bool UnfinishedFile::Link(const std::string& path) const {
-    const std::string file = "/proc/self/fd/" + std::to_string(m_iFile);
+    const std::string file = "/proc/thread-self/fd/" + std::to_string(m_iFile);
     return linkat(AT_FDCWD, file.c_str(), AT_FDCWD, path.c_str(), AT_SYMLINK_FOLLOW) == 0;
 }
 

@@ -19,13 +19,19 @@ std::error_code WaitForDisk(int file) {
     return hasNoDisk ? std::error_code() : error;
 }
 
-std::error_code WaitForName(const std::string& path) {
-    const std::string folder = std::filesystem::path(path).parent_path();
-    const int file = open(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+static std::error_code WaitForPath(const std::string& path, int flags) {
+    const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC | flags);
     if (file < 0) return {};  // who may write into a folder may not always read it
     const std::error_code error = Sync(file);
     close(file);
     // Many file systems cannot do this for folders, and each says so in its own way.
     const bool hasFailed = error.value() == EIO || error.value() == ENOSPC || error.value() == EDQUOT;
     return hasFailed ? error : std::error_code();
+}
+
+std::error_code WaitForName(const std::string& path) {
+    // FAT keeps with the name where the file lies, but writes that with the file: until then the name leads to nothing.
+    if (const std::error_code error = WaitForPath(path, O_NONBLOCK)) return error;
+    const std::string folder = std::filesystem::path(path).parent_path();
+    return WaitForPath(folder.empty() ? "." : folder, O_DIRECTORY);
 }

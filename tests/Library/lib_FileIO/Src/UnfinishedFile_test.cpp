@@ -152,6 +152,12 @@ TEST(UnfinishedFile, IsWaitedForWithItsName) {
     EXPECT_FALSE(fs::exists(folder.Path("b")));
     EXPECT_EQ(replacing.Replace(folder.Path("a")), std::errc::io_error);
     EXPECT_EQ(TextOf(folder.Path("a")), "older");
+
+    s_Disk = Disk::Card;  // where only a file that is waited for once more is found by its new name
+    UnfinishedFile renamed(folder.Path());
+    Write(renamed, "renamed");
+    EXPECT_EQ(renamed.Replace(folder.Path("a")), std::errc::io_error);
+    s_Disk = Disk::Own;
 }
 
 }  // namespace
