@@ -157,3 +157,8 @@ void ImportPluginInterface::EndImport() {
     m_pImgProc.reset();
     EndWindows();
 }
+
+void ImportPluginInterface::EndAtExit() {
+    const Turn turn;
+    if (turn.isFree) EndImport();
+}

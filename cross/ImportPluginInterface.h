@@ -13,14 +13,14 @@
 class ImportPluginInterface {
 public:
     explicit ImportPluginInterface(std::string folder = getCurrentDirA()) : m_sFolder(std::move(folder)) {}
-    virtual ~ImportPluginInterface() { m_pImgProc.release(); }  // see EndImport
+    // An import that is open when the process ends is left as it is: engines and toolkit may have gone before.
+    virtual ~ImportPluginInterface() { m_pImgProc.release(); }
 
     // The host's entry, see HostInterface.h. No exception leaves it.
     void PluginMain(int16_t step, AcquireRecord* record, HostHandle* data, int16_t* result);
 
-    // Gives back engines, memory and windows. An import that is open when the process ends is left as it is, since
-    // engines and toolkit may have gone before.
-    void EndImport();
+    void EndImport();  // gives back engines, memory and windows
+    void EndAtExit();  // the same, unless the program exits from one of our windows: its import needs them still
 
 protected:
     // What the user sees. Answers of int are 0 for success.

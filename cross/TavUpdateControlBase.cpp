@@ -2,6 +2,7 @@
 
 #include <QColorSpace>
 #include <QColorTransform>
+#include <cstdlib>
 #include <vector>
 
 #include "VRF_ReadLib/cross/CameraCodes.h"
@@ -10,7 +11,7 @@
 
 namespace {
 
-const TavThreadBase* gDeveloping = nullptr;
+TavThreadBase* gDeveloping = nullptr;
 
 int CancelWithJob(int percent) { return percent >= 0 && gDeveloping->IsJobCanceled() ? 1 : 0; }
 
@@ -41,6 +42,10 @@ void ConvertToSRGB(QImage& picture) {
 
 TavUpdateControlBase::TavUpdateControlBase(ImageProcess& driver) : m_driver(driver) {
     gDeveloping = this;
+    // A program may exit while the window is open: the worker must not go on when the engines go.
+    std::atexit([] {
+        if (gDeveloping) gDeveloping->StopThread();
+    });
     m_driver.progress = CancelWithJob;
 }
 

@@ -9,7 +9,7 @@ void PluginMain(int16_t step, AcquireRecord* record, HostHandle* data, int16_t* 
     theApp.PluginMain(step, record, data, result);
     // A program may exit, or unload us, in the middle of an import. Engines and toolkit still work when this is called,
     // as it has been registered after all that they keep.
-    if (step == ImportPrepare && *result == 0) std::atexit([] { theApp.EndImport(); });
+    if (step == ImportPrepare && *result == 0) std::atexit([] { theApp.EndAtExit(); });
 } catch (...) {
     if (result) *result = HostMemoryShort;
 }

@@ -287,6 +287,15 @@ TEST_F(ImportTest, GoesOnWhenTheHostBeginsAnotherMeanwhile) {
     EXPECT_EQ(windows, 4 + 1 + 5);
 }
 
+TEST_F(ImportTest, EndsWithTheProgramUnlessAWindowIsOpen) {
+    app.hostEvents = [this] { app.EndAtExit(); };
+    ASSERT_EQ(Import(), 0);
+    EXPECT_TRUE(IsWhole(documents.at(0)));
+    EXPECT_EQ(host.Call(ImportPrepare), 0);
+    app.EndAtExit();
+    EXPECT_EQ(LentSurfaces(), 0);
+}
+
 // Of two that are open, the host may have dropped the first. What it still asks of it doesn't concern the other.
 TEST_F(ImportTest, KeepsItsPictureFromOthers) {
     ASSERT_EQ(host.Call(ImportPrepare), 0);

@@ -139,6 +139,27 @@ TEST_F(PreviewTest, CanEndInTheMiddleOfADevelop) {
     EXPECT_EQ(driver.process(E_BASE_DEFAULT, 0, E_DEVELOP_16BIT), 0);
 }
 
+// The engines go next.
+TEST_F(PreviewTest, EndsWhenTheProgramExits) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    const auto exitInTheMiddle = [this] {
+        static std::atomic<bool> developing;
+        std::atexit([] { _exit(developing ? 1 : 0); });
+        control.reset();
+        control = std::make_unique<Control>(driver);
+        engine->change = [this](tagAdjustmentParameters&) {
+            developing = true;
+            begun.release();
+            std::this_thread::sleep_for(std::chrono::milliseconds(100));
+            developing = false;
+        };
+        Ask(1);
+        begun.acquire();
+        std::exit(2);
+    };
+    EXPECT_EXIT(exitInTheMiddle(), testing::ExitedWithCode(0), "");
+}
+
 TEST_F(PreviewTest, ShowsTheThinnestCrop) {
     engine->columns = 500;
     engine->steps = {{0, 1}};
