@@ -148,6 +148,25 @@ TEST(Series, BecomesTheSameWhateverComesBetween) {
     }
 }
 
+// What was developed before the frame came would be found again.
+TEST(Series, ShowsEachFrameAsItComes) {
+    for (uint32_t dataFormat : {37u, 39u}) {
+        std::vector<uint8_t> second[2];
+        for (bool showsFirst : {false, true}) {
+            Camera camera({"", dataFormat});
+            for (uint16_t frame : {1, 2}) {
+                camera.Expose(frame, 0);
+                EXPECT_EQ(camera.user.Compose(frame, 3, 16000), 0);
+                if (frame == 2 || showsFirst) {
+                    EXPECT_EQ(camera.user.Develop(MODE_PREVIEW), 0);
+                }
+            }
+            second[showsFirst] = camera.user.output;
+        }
+        EXPECT_TRUE(second[0] == second[1]);
+    }
+}
+
 // Also when the shortest exposure has far more weight than the longest.
 TEST(Series, ComesBackFromItsFiles) {
     for (uint32_t dataFormat : {37u, 39u}) {

@@ -109,11 +109,18 @@ uint32_t IPManager2::ChooseRestart() {
 
 // Only for what is served: anything else leaves the pictures as they are.
 void IPManager2::TidyUp(uint32_t state) {
+    const auto isForDisplays = [](EImage image) { return std::ranges::count(kQuickDisplayed, image) != 0; };
     if (m_pCurrentRequest->m_uiType == FIPManagerRequest::Compose && state != STATE_IDLE) {
         // A new series takes the place of all that the window showed.
         if (state == STATE_COMPOSE || m_pCurrentRequest->m_usComposeNumber == 1) {
             m_Pictures.ForgetWindow(m_Job.m_Settings.m_uiWindowId);
             *m_pCurrentRequest->m_pComposition = {};
+        }
+        // What was developed meanwhile shows an earlier frame.
+        for (const StageRule& stage : GetStages(m_Job)) {
+            for (const PictureRule& picture : stage.makes) {
+                if (!isForDisplays(picture.image)) m_Pictures.ForgetAllVersions(picture.image);
+            }
         }
         return m_Pictures.CleanSurfaces();
     }
@@ -130,7 +137,6 @@ void IPManager2::TidyUp(uint32_t state) {
     // A class of settings may change a picture but not its label: what is made again is not found any more. Nor are the
     // pictures that the change concerns in other views.
     const uint32_t allowed = LatestAllowed();
-    const auto isForDisplays = [](EImage image) { return std::ranges::count(kQuickDisplayed, image) != 0; };
     for (const StageRule& stage : GetStages(m_Job)) {
         for (const PictureRule& picture : stage.makes) {
             if (stage.state >= allowed) {
