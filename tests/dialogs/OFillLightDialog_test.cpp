@@ -27,6 +27,7 @@ namespace {
 class DialogTest : public testing::Test, protected ScriptedPlugin {
 protected:
     DialogTest() {
+        setenv("LANGUAGE", "en", 1);  // dates, too, are told in the user's language
         gLocaleDic.Init(PRODUCT_DIR "/Plugin_String_Both.txt");
         EXPECT_EQ(driver.initDll(folder.Path("Temp"), folder.Path()), 0);
         camera.savedAdjustments = {{{{9, 10, {-13, 10}}}, {}, {}}};
@@ -170,7 +171,7 @@ TEST_F(DialogTest, TheKnobShowsWhetherItIsHeld) {
     const QPoint center = Slider()->mapTo(dialog.get(), Slider()->rect().center());
     const auto knob = [&] {
         QCoreApplication::processEvents();
-        return dialog->screen()->grabWindow(dialog->winId()).toImage().pixelColor(center);
+        return dialog->screen()->grabWindow(dialog->winId()).toImage().pixelColor(center * dialog->devicePixelRatio());
     };
     const QColor free = knob();
     QTest::mousePress(Slider(), Qt::LeftButton);
