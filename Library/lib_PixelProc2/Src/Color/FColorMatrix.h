@@ -24,7 +24,8 @@ inline FColorFloat32 operator*(const FColorMatrix& matrix, const FColorFloat32& 
     return FColorFloat32(matrix * FColorFloat(column));
 }
 
-// An output colour space, 0 (none) to 11; 1 and 2 are sRGB, 3 is Adobe RGB.
+// An output colour space, 0 (none) to 11; 1 and 2 are sRGB, 3 is Adobe RGB, 4 Apple RGB, 8 ColorMatch RGB and 11
+// ProPhoto RGB.
 using FColorSpace = unsigned int;
 // The white of the profile connection space: 0 is D50, 1 is D65.
 using FWhitePoint = unsigned int;
