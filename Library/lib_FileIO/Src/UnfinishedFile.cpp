@@ -28,6 +28,14 @@ static bool IsWindowsShare(const std::string& folder) {
     return statfs(folder.c_str(), &disk) == 0 && (disk.f_type == SMB2_SUPER_MAGIC || disk.f_type == CIFS_SUPER_MAGIC);
 }
 
+// FAT frees what is replaced before it writes where the new file lies: a card that is pulled out in between would have
+// neither. What is open isn't freed. Other file systems don't need that, and NFS would replace it in two steps.
+static int HoldOnFAT(const std::string& path) {
+    struct statfs disk;
+    const bool isFAT = statfs(path.c_str(), &disk) == 0 && disk.f_type == MSDOS_SUPER_MAGIC;
+    return isFAT ? open(path.c_str(), O_PATH | O_NOFOLLOW | O_CLOEXEC) : -1;
+}
+
 UnfinishedFile::UnfinishedFile(const std::string& folder) : m_sFolder(folder.empty() ? "." : folder) {}
 
 UnfinishedFile::~UnfinishedFile() {
@@ -120,7 +128,10 @@ std::error_code UnfinishedFile::Replace(const std::string& path) {
 }
 
 std::error_code UnfinishedFile::Rename(const std::string& path) {
-    if (rename(m_sName.c_str(), path.c_str()) != 0) return LastError();
-    m_sName.clear();
-    return WaitForName(path);
+    const int replaced = HoldOnFAT(path);
+    const bool isMoved = rename(m_sName.c_str(), path.c_str()) == 0;
+    const std::error_code error = isMoved ? WaitForName(path) : LastError();
+    if (isMoved) m_sName.clear();
+    if (replaced >= 0) close(replaced);
+    return error;
 }

@@ -44,6 +44,7 @@ extern "C" int rename(const char* from, const char* to) noexcept {
 extern "C" int statfs(const char* path, struct statfs* disk) noexcept {
     const int answer = static_cast<int>(syscall(SYS_statfs, path, disk));
     if (s_Disk == Disk::Share) disk->f_type = SMB2_SUPER_MAGIC;
+    if (s_Disk == Disk::Card) disk->f_type = MSDOS_SUPER_MAGIC;
     return answer;
 }
 
@@ -157,6 +158,24 @@ TEST(UnfinishedFile, IsWaitedForWithItsName) {
     UnfinishedFile renamed(folder.Path());
     Write(renamed, "renamed");
     EXPECT_EQ(renamed.Replace(folder.Path("a")), std::errc::io_error);
+    s_Disk = Disk::Own;
+}
+
+// Or a card that is pulled out in between has neither.
+TEST(UnfinishedFile, KeepsWhatItReplacesOnACardUntilItIsThere) {
+    s_Disk = Disk::Card;
+    const TempFolder folder;
+    std::ofstream(folder.Path("a")) << "older";
+    UnfinishedFile file(folder.Path());
+    Write(file, "newer");
+    const int watch = inotify_init1(IN_NONBLOCK);
+    inotify_add_watch(watch, folder.Path("a").c_str(), IN_DELETE_SELF);
+    inotify_add_watch(watch, folder.Path().c_str(), IN_CLOSE_NOWRITE);  // by who has waited for the new one
+    EXPECT_EQ(file.Replace(folder.Path("a")), std::error_code());
+    alignas(inotify_event) char event[sizeof(inotify_event) + NAME_MAX + 1] = {};
+    EXPECT_GT(read(watch, event, sizeof event), 0);
+    EXPECT_EQ(reinterpret_cast<const inotify_event*>(event)->mask, IN_CLOSE_NOWRITE);
+    close(watch);
     s_Disk = Disk::Own;
 }
 
