@@ -2,8 +2,8 @@
 
 #include <QColorSpace>
 #include <QColorTransform>
+#include <array>
 #include <cstdlib>
-#include <vector>
 
 #include "VRF_ReadLib/cross/CameraCodes.h"
 #include "VRF_ReadLib/cross/ClassImageProcessingConst.h"
@@ -17,18 +17,17 @@ int CancelWithJob(int percent) { return percent >= 0 && gDeveloping->IsJobCancel
 
 // What becomes of a colour of red i, green g and blue i stands at g * 256 + i. As both spaces have the same red and the
 // same blue, green goes by itself, and each of the others by itself and green: so the table serves all colours.
-std::vector<QRgb> AdobeToSRGB() {
+std::array<QRgb, 65536> AdobeToSRGB() {
     const QColorTransform toSRGB = QColorSpace(QColorSpace::AdobeRgb).transformationToColorSpace(QColorSpace::SRgb);
-    std::vector<QRgb> table;
-    for (int green = 0; green < 256; ++green) {
-        for (int i = 0; i < 256; ++i) table.push_back(toSRGB.map(qRgb(i, green, i)));
-    }
+    std::array<QRgb, 65536> table;
+    for (int i = 0; i < 65536; ++i) table[static_cast<size_t>(i)] = toSRGB.map(qRgb(i & 255, i >> 8, i & 255));
     return table;
 }
 
 // As Qt does it for a whole picture, but without its threads, which the system may refuse.
 void ConvertToSRGB(QImage& picture) {
-    static const std::vector<QRgb> table = AdobeToSRGB();
+    // A vector would be freed when the program exits, before the worker ends.
+    static const std::array<QRgb, 65536> table = AdobeToSRGB();
     for (int y = 0; y < picture.height(); ++y) {
         auto* row = reinterpret_cast<QRgb*>(picture.scanLine(y));
         for (int x = 0; x < picture.width(); ++x) {

@@ -1,6 +1,7 @@
 #include "cross/TavUpdateControlBase.h"
 
 #include <gtest/gtest.h>
+#include <malloc.h>
 
 #include <QColorSpace>
 #include <QTest>
@@ -158,6 +159,27 @@ TEST_F(PreviewTest, EndsWhenTheProgramExits) {
         std::exit(2);
     };
     EXPECT_EXIT(exitInTheMiddle(), testing::ExitedWithCode(0), "");
+}
+
+// Until the worker ends, it needs what the first preview made, though that goes before.
+TEST_F(PreviewTest, CanStillDevelopWhileTheProgramExits) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    SyntheticCamera camera;
+    UseAdobeRGB(camera);
+    ASSERT_EQ(driver.setFile(TakePicture(folder, "a.vrf", camera)), 0);
+    const auto exitBetween = [this] {
+        static auto* test = this;
+        std::atexit([] {
+            const QImage before = test->control->GetResultBitmap();
+            test->Ask(2);
+            while (test->control->GetResultParam().fillLight != Tenths(2)) std::this_thread::yield();
+            _exit(test->control->GetResultBitmap() == before ? 0 : 1);
+        });
+        Ask(1);
+        mallopt(M_PERTURB, 1);  // overwrites memory that is given back
+        if (Shows(1)) std::exit(2);
+    };
+    EXPECT_EXIT(exitBetween(), testing::ExitedWithCode(0), "");
 }
 
 TEST_F(PreviewTest, ShowsTheThinnestCrop) {

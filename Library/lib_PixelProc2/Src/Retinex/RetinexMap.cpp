@@ -1,8 +1,8 @@
 #include "Library/lib_PixelProc2/Src/Retinex/RetinexMap.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
-#include <vector>
 
 #include "Library/lib_PixelProc2/Src/Retinex/PyramidFilter.h"
 #include "Library/lib_PixelProc2/Src/Work/DoThreadedPix.h"
@@ -13,10 +13,12 @@ using namespace FPixelProc2;
 
 namespace {
 
+// The tables are arrays, as vectors would be freed when the program exits, while a develop may still go on.
+
 // 1024 x the natural logarithm, lifted a little near black.
-const std::vector<int16_t>& LogTable() {
-    static const std::vector<int16_t> table = [] {
-        std::vector<int16_t> logs(262144);
+const std::array<int16_t, 262144>& LogTable() {
+    static const std::array<int16_t, 262144> table = [] {
+        std::array<int16_t, 262144> logs;
         for (size_t i = 0; i < logs.size(); ++i)
             logs[i] = static_cast<int16_t>(CutHalfUp(1024 * std::log(static_cast<double>(i + 30))));
         return logs;
@@ -25,9 +27,9 @@ const std::vector<int16_t>& LogTable() {
 }
 
 // The square root of a variance, at least 256 = 8 x 32.
-const std::vector<int16_t>& DeviationTable() {
-    static const std::vector<int16_t> table = [] {
-        std::vector<int16_t> roots(32768);
+const std::array<int16_t, 32768>& DeviationTable() {
+    static const std::array<int16_t, 32768> table = [] {
+        std::array<int16_t, 32768> roots;
         for (size_t i = 0; i < roots.size(); ++i)
             roots[i] = static_cast<int16_t>(CutHalfUp(32 * std::sqrt(static_cast<double>(i + 64))));
         return roots;
