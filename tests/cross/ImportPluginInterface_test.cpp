@@ -289,9 +289,9 @@ TEST_F(ImportTest, GoesOnWhenTheHostBeginsAnotherMeanwhile) {
 
 TEST_F(ImportTest, EndsWithTheProgramUnlessAWindowIsOpen) {
     app.hostEvents = [this] { app.EndAtExit(); };
-    ASSERT_EQ(Import(), 0);
-    EXPECT_TRUE(IsWhole(documents.at(0)));
     EXPECT_EQ(host.Call(ImportPrepare), 0);
+    EXPECT_EQ(host.Call(ImportStart), 0);
+    EXPECT_EQ(LentSurfaces(), 1);
     app.EndAtExit();
     EXPECT_EQ(LentSurfaces(), 0);
 }

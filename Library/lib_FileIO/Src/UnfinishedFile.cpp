@@ -21,19 +21,22 @@ static std::string NameOfNobody(const std::string& folder) {
 
 static int MakeFile(const std::string& path, int flags) { return open(path.c_str(), flags | O_RDWR | O_CLOEXEC, 0666); }
 
+static auto FileSystemOf(const std::string& path) {
+    struct statfs disk;
+    return statfs(path.c_str(), &disk) == 0 ? disk.f_type : 0;
+}
+
 // Newer systems make files without names there, too. But some servers never give them one, and what is renamed is
 // deleted when it is closed.
 static bool IsWindowsShare(const std::string& folder) {
-    struct statfs disk;
-    return statfs(folder.c_str(), &disk) == 0 && (disk.f_type == SMB2_SUPER_MAGIC || disk.f_type == CIFS_SUPER_MAGIC);
+    const auto system = FileSystemOf(folder);
+    return system == SMB2_SUPER_MAGIC || system == CIFS_SUPER_MAGIC;
 }
 
 // FAT frees what is replaced before it writes where the new file lies: a card that is pulled out in between would have
 // neither. What is open isn't freed. Other file systems don't need that, and NFS would replace it in two steps.
 static int HoldOnFAT(const std::string& path) {
-    struct statfs disk;
-    const bool isFAT = statfs(path.c_str(), &disk) == 0 && disk.f_type == MSDOS_SUPER_MAGIC;
-    return isFAT ? open(path.c_str(), O_PATH | O_NOFOLLOW | O_CLOEXEC) : -1;
+    return FileSystemOf(path) == MSDOS_SUPER_MAGIC ? open(path.c_str(), O_PATH | O_NOFOLLOW | O_CLOEXEC) : -1;
 }
 
 UnfinishedFile::UnfinishedFile(const std::string& folder) : m_sFolder(folder.empty() ? "." : folder) {}
