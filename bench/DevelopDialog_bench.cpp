@@ -69,7 +69,7 @@ void SliderStepToPreview(benchmark::State& state, QSize window) {
         Desk::Wait(dialog, counter, before);
     }
 }
-BENCHMARK_CAPTURE(SliderStepToPreview, SmallWindow, QSize())->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK_CAPTURE(SliderStepToPreview, SmallWindow, QSize(873, 534))->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK_CAPTURE(SliderStepToPreview, LargeWindow, QSize(1900, 1000))->Unit(benchmark::kMillisecond)->UseRealTime();
 
 void BareDevelopOfAStep(benchmark::State& state) {
@@ -85,6 +85,7 @@ void OpeningAFileToPreview(benchmark::State& state) {
     for (auto _ : state) {
         TheDesk().driver.setFile(TheDesk().file);
         OFillLightDialog dialog(TheDesk().driver);
+        dialog.resize(dialog.sizeHint());
         PaintCounter counter;
         dialog.previewWnd().installEventFilter(&counter);
         dialog.show();

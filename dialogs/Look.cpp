@@ -1,5 +1,7 @@
 #include "dialogs/Look.h"
 
+#include <QGuiApplication>
+#include <QScreen>
 #include <QWidget>
 
 void Look::Apply(QWidget& window) {
@@ -35,4 +37,10 @@ void Look::Apply(QWidget& window) {
               {"@button", Button},
               {"@down", ButtonDown},
               {"@panel", Panel}}));
+}
+
+void Look::Resize(QWidget& window, QSize size) {
+    constexpr QSize Frame(10, 40);  // with the title; until the window is open nobody knows it, nor the screen
+    for (const QScreen* screen : QGuiApplication::screens()) size = size.boundedTo(screen->availableSize() - Frame);
+    window.resize(size);
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QColor>
+#include <QSize>
 #include <QString>
 
 #include "cross/CLocaleDictionary.h"
@@ -18,6 +19,9 @@ constexpr QColor Focus = Grey(190);
 
 // For a window; its widgets follow.
 void Apply(QWidget& window);
+
+// For a window that is not open yet: it becomes smaller where a screen has no room for it.
+void Resize(QWidget& window, QSize size);
 
 }  // namespace Look
 

@@ -116,6 +116,7 @@ OFillLightDialog::OFillLightDialog(ImageProcess& driver) : m_driver(driver), m_c
     ReadSettingsFile();
     m_oSettings->button(m_eSetting)->setChecked(true);
     m_oSlider->setFocus();
+    Look::Resize(*this, sizeHint());
 }
 
 void OFillLightDialog::AddSetting(QLayout& settings, int setting, int text, bool offered) {

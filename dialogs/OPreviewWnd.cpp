@@ -12,7 +12,6 @@ constexpr int Rounding = 2;
 }  // namespace
 
 OPreviewWnd::OPreviewWnd(QWidget* parent) : QWidget(parent) {
-    setMinimumSize(615, 410);
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
 }
 

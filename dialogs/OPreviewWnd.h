@@ -11,6 +11,7 @@ public:
     void Show(const QImage& preview);
     bool IsEmpty() const { return m_preview.isNull(); }
     QSize PictureSize() const;  // of that area, in the screen's own pixels
+    QSize sizeHint() const override { return {615, 410}; }
 
 protected:
     void paintEvent(QPaintEvent*) override;

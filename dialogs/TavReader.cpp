@@ -66,7 +66,7 @@ int CTavReaderApp::DoFileSelect(std::string& path) {
         // A new one for each choice: a panel that opens again may answer the file chosen before.
         QFileDialog panel(nullptr, QString(), folder, "VRF (*.vrf *.VRF)");
         panel.setFileMode(QFileDialog::ExistingFile);
-        panel.resize(860, 520);
+        Look::Resize(panel, {860, 520});
         if (auto* files = panel.findChild<QTreeView*>("treeView")) {
             files->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
         }

@@ -201,6 +201,7 @@ TEST_F(DialogTest, ControlsHaveTheirPlaces) {
                  {"ok", {514, 19, 100, 23}},
                  {"cancel", {634, 19, 100, 23}},
                  {"finish", {754, 19, 100, 23}}};
+    dialog->resize(dialog->sizeHint());  // the tests' screen is too small for it
     for (const auto& [name, place] : cases) {
         const QWidget* widget = Find(name);
         const QPoint corner = widget->mapTo(dialog.get(), QPoint(0, widget->height()));
@@ -211,6 +212,12 @@ TEST_F(DialogTest, ControlsHaveTheirPlaces) {
         const QSize picture = dialog->previewWnd().PictureSize();
         EXPECT_NEAR(picture.width(), picture.height() * 1.5, 1.5);
     }
+}
+
+TEST_F(DialogTest, FitsIntoASmallScreen) {
+    const QSize room(670, 300);  // that a notebook's screen has when it is scaled by two
+    EXPECT_EQ(dialog->minimumSizeHint().expandedTo(room), room);
+    EXPECT_LE(dialog->width(), std::max(dialog->screen()->size().width(), room.width()));
 }
 
 // Texts that don't fit: their windows' widgets would like to be wider than they are.
@@ -267,6 +274,7 @@ TEST(DevelopDialog, ShowsWhatTheLastStepOfADragDevelops) {
     ASSERT_EQ(driver.setFile(TakePicture(folder, "a.vrf")), 0);
     const auto dragInNewDialog = [&] {
         auto dialog = std::make_unique<OFillLightDialog>(driver);
+        dialog->resize(dialog->sizeHint());
         dialog->show();
         auto* slider = dialog->findChild<QSlider*>();
         const int middle = slider->height() / 2;
