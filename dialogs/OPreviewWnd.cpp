@@ -13,6 +13,7 @@ constexpr int Rounding = 2;
 
 OPreviewWnd::OPreviewWnd(QWidget* parent) : QWidget(parent) {
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
+    setCursor(Qt::BusyCursor);  // until the first preview, which takes a slow machine seconds
 }
 
 QSize OPreviewWnd::PictureSize() const {
@@ -22,6 +23,7 @@ QSize OPreviewWnd::PictureSize() const {
 
 void OPreviewWnd::Show(const QImage& preview) {
     m_preview = preview;
+    unsetCursor();
     update();
 }
 

@@ -191,6 +191,19 @@ TEST_F(DialogTest, CancelEndsADevelopUnderWay) {
     EXPECT_LT(engine->calls.size(), 5000u);
 }
 
+TEST_F(DialogTest, ThePointerIsBusyUntilThereIsAPreviewOrNone) {
+    for (const int answer : {0, -1}) {
+        engine->steps = {{answer, 0}};
+        dialog.reset();
+        dialog = std::make_unique<OFillLightDialog>(driver);
+        const OPreviewWnd& preview = dialog->previewWnd();
+        EXPECT_EQ(preview.cursor().shape(), Qt::BusyCursor);
+        dialog->show();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return preview.cursor().shape() == Qt::ArrowCursor; }));
+        EXPECT_EQ(preview.IsEmpty(), answer != 0);
+    }
+}
+
 // The sizes of a first view, counted from the lower left.
 TEST_F(DialogTest, ControlsHaveTheirPlaces) {
     const struct {
