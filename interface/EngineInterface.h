@@ -33,9 +33,10 @@ constexpr uint64_t ProcessVersion(uint64_t a, uint64_t b, uint64_t c, uint64_t d
 }
 
 // How to develop one image. A field counts only when its presence bit is set (bit i % 32 of word i / 32); for the
-// others the engine keeps what the window had before.
+// others the engine keeps what the window had before. Fill them in all the same: pointers, size, crop and process mode
+// always count.
 struct tagAdjustmentParameters {
-    uint16_t usFieldCount;  // fields the engine scans, in whole words of 32
+    uint16_t usFieldCount;  // fields the engine scans, in whole words of 32: 128 for all that count, below 32 none
     uint32_t auiPresence[5];
 #define FIELD(number, type, name, offset, value, ...) type name;
 #include "interface/AdjustmentFields.inc"
@@ -194,7 +195,7 @@ enum E_SELF_ADJ : uint32_t {
     E_SELF_ADJ_DEFRINGE = 5,
 };
 
-// What an engine lets go of.
+// What an engine lets go of. Borrowed blocks go back only with the window whose request borrowed them.
 enum E_FREE_DLL : uint32_t {
     E_FREE_DLL_WINDOW = 0,  // one window, borrowed blocks returned
     E_FREE_DLL_ALL = 1,     // every window, borrowed blocks returned
@@ -216,7 +217,7 @@ enum E_ANSWER : int32_t {
     E_ANSWER_DONE = 0,
     E_ANSWER_CANCELLED = 1,
     E_ANSWER_COMPOSED = 2,       // all frames of a series are there
-    E_ANSWER_PART_DONE = 3,      // of several: call again
+    E_ANSWER_PART_DONE = 3,      // of several: call requestProcess again, with MODE_NEXT_STRIP
     E_ANSWER_COMPOSE_FIRST = 4,  // the series has to come once more
     E_ANSWER_FAILED = -1,
     E_ANSWER_REFUSED = -2,  // a wrong key, impossible sizes, unreadable calibration data
@@ -231,20 +232,31 @@ enum E_ANSWER : int32_t {
     E_ANSWER_CANNOT_READ = -102,
 };
 
-// The entries of an engine.
+// The entries of an engine, for one thread at a time. Before a window gets another picture call freeDllMemory, or it
+// shows the old one again; and before finalize, which returns no blocks.
 extern "C" {
+// `key` is ENGINE_HANDSHAKE (BuildSettings.h).
 using InitializeEntry = int(const char* key, tagDllCapabilityData* capability, const char* spillFolder);
+// `outSize` is room enough for the size in `record`: right x bottom pixels, and 54 bytes more for the header.
 using QueryAllocationSizeEntry = int(tagstRECT rectangle, uint32_t mode, tagstRECT* outSize, uint16_t* bytesPerPixel,
                                      tagAdjustmentParameters record);
+// The estimate is always 0.
 using RequestEstimateEntry = int(tagstRECT rectangle, uint32_t mode, uint32_t* estimate,
                                  tagAdjustmentParameters record);
-// `capacity` is the size of the output buffer in MiB, rounded up; 0 when unknown.
+// Develops `rectangle` of the finished picture, or all of it when its numbers are -1. `output` becomes a bitmap file,
+// whose header tells the size: the picture is turned upright, and may be smaller than asked for. `capacity` is the size
+// of that buffer in MiB, rounded up; 0 when unknown. Whoever sends all of the first 32 fields gets in `record` what the
+// engine proposes, not what it developed: hand over a copy.
 using RequestProcessEntry = int(tagAdjustmentParameters* record, tagstRECT rectangle, uint32_t mode, void* rawImage,
                                 GetBlockCallback getBlock, ReturnBlockCallback returnBlock, ProgressCallback progress,
                                 uint16_t capacity, void* output);
+// Leaves in `record` what the engine proposes, and where field 84 is 0 also the size of the whole picture. `x` and `y`
+// are a point of that picture, as the sensor lies.
 using QuerySelfAdjustmentEntry = int(tagAdjustmentParameters* record, uint32_t mode, void* rawImage, E_SELF_ADJ kind,
                                      uint16_t x, uint16_t y, GetBlockCallback getBlock, ReturnBlockCallback returnBlock,
                                      ProgressCallback progress);
+// Takes one frame of a series, numbered from 1, the longest exposure first. `composeValue` is the "CaptureShutter" of
+// that one's calibration data.
 using RequestComposeEntry = int(tagstRECT rectangle, uint32_t mode, void* frame, GetBlockCallback getBlock,
                                 ReturnBlockCallback returnBlock, float composeValue, tagAdjustmentParameters record,
                                 ProgressCallback progress, uint16_t composeTotal, uint16_t composeNumber);
