@@ -12,12 +12,13 @@ struct ImageFileInfo;
 // monochrome; an unknown text reads as 3, the standard mode.
 uint16_t getWhiteBalance(const ImageFileInfo& file, uint32_t tag);
 uint16_t getColorMode(const ImageFileInfo& file, uint32_t tag);
-// Codes for the dialog.
+// Codes for the dialog, which has others for white balances.
 uint16_t getWhiteBalanceDisp(const ImageFileInfo& file, uint32_t tag);
 uint16_t getColorModeDisp(const ImageFileInfo& file, uint32_t tag);
 uint16_t getExposureMode(const ImageFileInfo& file);  // 1 P, 2 A, 3 S, 4 M, 5 O
 
 // The sensor: 22 or 23 develop with the first engine, 24 with the second; others belong to older cameras, 0 is unknown.
+// Newer files tell it once their `rawDataFormat` has been looked up.
 uint16_t CameraType(const ImageFileInfo& file);
 
 // 0 unknown, 1 sRGB, 2 Adobe RGB, 3 Apple RGB, 4 ColorMatch RGB, 5 ProPhoto RGB.

@@ -17,9 +17,9 @@ struct Header {
     uint64_t processVersion = 0;  // since version 4.0
     std::array<uint8_t, 16> uniqueIdentifier{};
     uint32_t markBits = 0;
-    uint32_t width = 0;  // of the image in pixels
+    uint32_t width = 0;  // of the image in pixels, as the sensor lies
     uint32_t height = 0;
-    uint32_t rotation = 0;  // degrees
+    uint32_t rotation = 0;  // clockwise degrees that turn it upright
 };
 
 // The sections of a container, in file order.

@@ -4,7 +4,7 @@
 
 struct ImageFileInfo;
 
-// The field count becomes the number of set presence bits.
+// The field count becomes the number of set presence bits. An engine wants another one: 128 (EngineInterface.h).
 void SetNumberOfFields(tagAdjustmentParameters& record);
 
 // Marks the fields that an engine offers and no others; the field count becomes 0.
