@@ -71,7 +71,8 @@ public:
     FPropPair* GetPropPairs() const { return m_pPropPairs; }
 
     // Typed values (FPropValues.cpp) of the first pair of that name. A missing pair or a text that does not fit gives
-    // the default; `found` tells. Setters write to all pairs of that name and add one when there is none.
+    // the default; `found` tells. The default text is `def` itself, which must live as long as the answer is used.
+    // Setters write to all pairs of that name and add one when there is none.
     const FUnicodeStr& GetStrPropValue(const FUnicodeStr& name, const FUnicodeStr& def, bool* found = nullptr) const;
     unsigned int GetIntPropValue(const FUnicodeStr& name, unsigned int def, bool* found = nullptr) const;
     double GetFloatPropValue(const FUnicodeStr& name, double def, bool* found = nullptr) const;
