@@ -31,9 +31,10 @@ public:
     ImageProcess(const ImageProcess&) = delete;
     ImageProcess& operator=(const ImageProcess&) = delete;
 
-    // Loads everything that lies beside the plug-in; an empty folder is the plug-in's own. Answers 0; -1 without
-    // decoders, -3 without a willing memory broker, -2 when it refuses the sizes, -4 without a willing engine. What did
-    // not start can be tried again.
+    // Loads everything that lies beside the plug-in; an empty plug-in folder is the plug-in's own. The temporary folder
+    // is for the engines alone: other files in it are deleted, unless it is one for all programs, such as /tmp. Answers
+    // 0; -1 without decoders, -3 without a willing memory broker, -2 when it refuses the sizes, -4 without a willing
+    // engine. What did not start can be tried again.
     int initDll(const std::string& temporaryFolder, std::string pluginFolder);
 
     // Reads a file and decodes its sensor data; the one before is forgotten. Answers 0 when it can be developed; -9

@@ -13,12 +13,21 @@ namespace fs = std::filesystem;
 
 namespace {
 
+// Such as /tmp.
+bool IsForAllPrograms(const fs::path& folder) {
+    std::error_code ignored;
+    const fs::perms permissions = fs::status(folder, ignored).permissions();
+    return (permissions & fs::perms::sticky_bit) != fs::perms::none ||
+           fs::equivalent(folder, fs::temp_directory_path(ignored), ignored);
+}
+
 void checkTmpPath(const std::string& folder) {
     fs::path made;
     for (const fs::path& part : fs::path(folder)) {
         made /= part;
         mkdir(made.c_str(), 0755);  // those that exist stay as they are
     }
+    if (IsForAllPrograms(folder)) return;
     std::error_code ignored;
     for (const fs::directory_entry& entry : fs::directory_iterator(folder, ignored)) {
         if (fs::is_regular_file(entry.symlink_status(ignored))) fs::remove(entry, ignored);

@@ -19,8 +19,9 @@ struct ClassDllCapabilityData {
 class VersionCheckManager {
 public:
     // Loads every library of the folder "Sensor" below the plug-in's folder, which ends in "/", by file name. Engines
-    // keep their disk files in the temporary folder, which is made if need be; files left in it are deleted, folders
-    // stay. `status`: 0, 3 when there is no library or the last one does not load, or the last one's refusal.
+    // keep their disk files in the temporary folder, which is made if need be; files left in it are deleted, but not
+    // where all programs keep theirs, and folders stay. `status`: 0, 3 when there is no library or the last one does
+    // not load, or the last one's refusal.
     VersionCheckManager(const std::string& temporaryFolder, const std::string& pluginFolder, int& status);
 
     // Null when no engine serves such a file. The engine lives as long as this manager.

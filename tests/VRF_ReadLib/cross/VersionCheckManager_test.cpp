@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdlib>
 #include <filesystem>
 #include <fstream>
 
@@ -75,6 +76,21 @@ TEST(VersionCheckManager, LoadsEnginesByNameAndSharesThem) {
     EXPECT_EQ(first->calls[0].key, ENGINE_HANDSHAKE);
     EXPECT_EQ(first->calls[0].spillFolder, temporary);
     EXPECT_EQ(first->calls[1].entry, "finalize");
+}
+
+TEST(VersionCheckManager, DeletesNothingWhereAllProgramsKeepFiles) {
+    namespace fs = std::filesystem;
+    const TempFolder system, open;
+    fs::permissions(open.Path(), fs::perms::sticky_bit, fs::perm_options::add);
+    const char* before = std::getenv("TMPDIR");
+    setenv("TMPDIR", system.Path().c_str(), 1);
+    for (const TempFolder* folder : {&system, &open}) {
+        std::ofstream(folder->Path("picture")) << "of another program";
+        int status;
+        const VersionCheckManager manager(folder->Path(), folder->Path("/"), status);
+        EXPECT_TRUE(fs::exists(folder->Path("picture")));
+    }
+    before ? setenv("TMPDIR", before, 1) : unsetenv("TMPDIR");
 }
 
 TEST(VersionCheckManager, LastLibraryDecidesAboutTheStart) {
