@@ -1,6 +1,7 @@
 #include "VRF_ReadLib/cross/ImageProcessingManager.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <limits>
 #include <utility>
 
@@ -15,35 +16,44 @@ constexpr int32_t SurfaceClasses[10][2] = {
     {1, 420}, {1, 270}, {1, RawImageMegabytes}, {1, 180}, {1, 180}, {1, CodedDataMegabytes}, {1, 31}, {1, 31},
     {0, 31},  {0, 31}};
 
-UnManagedDll hdlKestaSurfaceDll;
+// Made when it is first needed: a global driver may start before this file's own globals are there.
+UnManagedDll& hdlKestaSurfaceDll() {
+    static UnManagedDll library;
+    return library;
+}
 int refCount = 0;
 
 int funcGetSurface(int megabytes, void** block, uint32_t* info) {
-    return dllExecuteGetSurface(hdlKestaSurfaceDll, megabytes, block, info);
+    return dllExecuteGetSurface(hdlKestaSurfaceDll(), megabytes, block, info);
 }
 
-int funcReturnSurface(void* block, uint32_t info) { return dllExecuteReturnSurface(hdlKestaSurfaceDll, block, info); }
+int funcReturnSurface(void* block, uint32_t info) { return dllExecuteReturnSurface(hdlKestaSurfaceDll(), block, info); }
+
+void EndBroker() {
+    dllExecuteEndSurface(hdlKestaSurfaceDll());
+    hdlKestaSurfaceDll() = {};
+}
 
 }  // namespace
 
 ImageProcessingManager::ImageProcessingManager(const std::string& pluginFolder, int& status) {
     status = 0;
     ++refCount;
-    if (hdlKestaSurfaceDll.IsLoaded()) return;
-    hdlKestaSurfaceDll = UnManagedDll(pluginFolder + "surfacebroker.dylib");
+    if (hdlKestaSurfaceDll().IsLoaded()) return;
+    hdlKestaSurfaceDll() = UnManagedDll(pluginFolder + "surfacebroker.dylib");
+    std::atexit(EndBroker);  // after the engines: they are loaded later, and what is registered last comes first
     char hardware[16];
-    status = hdlKestaSurfaceDll.IsLoaded() ? dllExecuteGetHwInfo(hdlKestaSurfaceDll, ENGINE_HANDSHAKE, hardware) : 3;
+    status =
+        hdlKestaSurfaceDll().IsLoaded() ? dllExecuteGetHwInfo(hdlKestaSurfaceDll(), ENGINE_HANDSHAKE, hardware) : 3;
 }
 
 ImageProcessingManager::~ImageProcessingManager() {
-    if (--refCount > 0) return;
-    dllExecuteEndSurface(hdlKestaSurfaceDll);
-    hdlKestaSurfaceDll = {};
+    if (--refCount == 0) EndBroker();
 }
 
-int ImageProcessingManager::initSurface() { return dllExecuteInitSurface(hdlKestaSurfaceDll, SurfaceClasses); }
+int ImageProcessingManager::initSurface() { return dllExecuteInitSurface(hdlKestaSurfaceDll(), SurfaceClasses); }
 
-int ImageProcessingManager::deleteSurface() { return dllExecuteDeleteAddSurface(hdlKestaSurfaceDll); }
+int ImageProcessingManager::deleteSurface() { return dllExecuteDeleteAddSurface(hdlKestaSurfaceDll()); }
 
 int ImageProcessingManager::getOutputImageSize(const UnManagedDll& engine, const tagAdjustmentParameters& record,
                                                tagstRECT rectangle, uint32_t mode, int32_t& size) {

@@ -7,8 +7,9 @@
 #include "interface/EngineInterface.h"
 
 // The plug-in's tie to the memory broker, from which it and the engines borrow their large working memory, and the
-// three engine calls of a develop. The first manager of the process loads the broker, the last one ends it; make and
-// destroy them on one thread. Answers are those of the called library: 0 is success, 4 a missing library or entry.
+// three engine calls of a develop. The first manager of the process loads the broker, the last one ends it, or the
+// program when it exits; make and destroy them on one thread. Answers are those of the called library: 0 is success, 4
+// a missing library or entry.
 class ImageProcessingManager {
 public:
     // The folder ends in "/". `status` becomes 0, 3 when the broker does not load, or the broker's refusal.

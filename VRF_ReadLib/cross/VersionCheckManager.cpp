@@ -3,6 +3,7 @@
 #include <sys/stat.h>
 
 #include <algorithm>
+#include <cstdlib>
 #include <filesystem>
 
 #include "BuildSettings.h"
@@ -66,7 +67,9 @@ struct VersionCheckManager::Engines {
             all.push_back(std::move(engine));
         }
     }
-    ~Engines() {
+    ~Engines() { End(); }
+
+    void End() {
         for (ClassDllCapabilityData& engine : all) {
             dllExecuteFinalize(engine.library);
             engine.library = {};
@@ -76,10 +79,17 @@ struct VersionCheckManager::Engines {
 
 VersionCheckManager::VersionCheckManager(const std::string& temporaryFolder, const std::string& pluginFolder,
                                          int& status) {
-    static std::weak_ptr<const Engines> shared;
-    m_engines = shared.lock();
-    if (!m_engines) shared = m_engines = std::make_shared<const Engines>(temporaryFolder, pluginFolder);
-    status = m_engines->status;
+    static std::weak_ptr<Engines> shared;
+    std::shared_ptr<Engines> engines = shared.lock();
+    if (!engines) {
+        shared = engines = std::make_shared<Engines>(temporaryFolder, pluginFolder);
+        // A global driver may end after the engines' own objects, without which they abort. This comes before.
+        std::atexit([] {
+            if (const auto stillUsed = shared.lock()) stillUsed->End();
+        });
+    }
+    m_engines = engines;
+    status = engines->status;
 }
 
 const ClassDllCapabilityData* VersionCheckManager::selectDllCapabilityDataSub(uint32_t fileVersion,

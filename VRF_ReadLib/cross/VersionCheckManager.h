@@ -15,7 +15,7 @@ struct ClassDllCapabilityData {
 };
 
 // Finds the engines beside the plug-in and chooses one for a file. All managers of the process share the engines; the
-// last one finalises and unloads them.
+// last one finalises and unloads them, or the program when it exits.
 class VersionCheckManager {
 public:
     // Loads every library of the folder "Sensor" below the plug-in's folder, which ends in "/", by file name. Engines

@@ -3,14 +3,13 @@
 #include <gmock/gmock.h>
 
 #include <algorithm>
+#include <cstdlib>
 #include <cstring>
 #include <fstream>
 #include <random>
 
 #include "platform/surfacebroker/SurfaceTest.h"
-#include "tests/kit/ScriptedEngine/ScriptedEngine.h"
-#include "tests/kit/TempFolder.h"
-#include "tools/camera/SyntheticCamera.h"
+#include "tests/kit/ScriptedPlugin.h"
 
 namespace {
 
@@ -349,6 +348,29 @@ TEST_F(ImageProcessTest, SurvivesAnyDamage) {
         }
         if (Open(file) == 0) driver.process(E_BASE_SAVED, 0, E_DEVELOP_PREVIEW);
     }
+}
+
+// Made before main, in a program whose environment asks for it.
+const auto gGlobal = std::getenv("GLOBAL_DRIVER") ? std::make_unique<ImageProcess>("", PRODUCT_DIR) : nullptr;
+
+TEST(GlobalDriver, MayEndWithTheProgram) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    static const TempFolder folder;  // goes with the program, too
+    const std::string picture = TakePicture(folder, "a.vrf");
+    auto use = [&](ImageProcess& driver) {
+        const bool good = driver.initDll("", PRODUCT_DIR) == 0 && driver.setFile(picture) == 0;
+        return good ? driver.process(E_BASE_DEFAULT, 0, E_DEVELOP_PREVIEW) : 1;
+    };
+    setenv("GLOBAL_DRIVER", "1", 1);
+    EXPECT_EXIT(std::exit(use(*gGlobal)), testing::ExitedWithCode(0), "");
+    unsetenv("GLOBAL_DRIVER");
+
+    auto useSecond = [&] {
+        use(*std::make_unique<ImageProcess>());
+        static ImageProcess madeBeforeItsLibraries;
+        std::exit(use(madeBeforeItsLibraries));
+    };
+    EXPECT_EXIT(useSecond(), testing::ExitedWithCode(0), "");
 }
 
 }  // namespace
