@@ -19,7 +19,10 @@ enum E_DEVELOP_PURPOSE {
 };
 
 // The develop driver of one import: starts the libraries, reads a file, develops it as often as asked. Its operations
-// must not overlap, and only one driver may have a file at a time: to the engines all of them are the same window.
+// must not overlap, and only one driver may have a file at a time, from its first setFile to its end: to the engines
+// all of them are the same window, with memory for one picture. So several pictures at once take as many processes.
+// Fork them before the first develop: engines have threads, and a copy without them hangs when it develops or exits.
+// A driver may live until the program exits, but then no other thread may be developing.
 class ImageProcess {
 public:
     ImageProcess() = default;
@@ -45,8 +48,9 @@ public:
     bool isCameraUnknown() const { return m_cameraUnknown; }  // whether a -1 meant that no engine serves the file
 
     // Answers 0; 1 when the progress callback cancelled, -2 without a file, -3 when the engine cannot tell the size of
-    // its output, -4 when it fails. Previews fit into width x height, where 0 stands for an eighth of the picture, and
-    // are no larger than what is developed at full size.
+    // its output, -4 when it fails. Previews fit into width x height but for one column and row, where 0 stands for an
+    // eighth of the picture, and are no larger than what is developed at full size. Width and height must be to each
+    // other as those of file().header, also where the picture is turned, or the preview is squeezed.
     int process(int baseSetting, float fillLight, E_DEVELOP_PURPOSE purpose, int width = 0, int height = 0);
     // Why the last develop failed: what the engine answered, or E_ANSWER_NO_MEMORY when there was none for the driver.
     int failure() const { return m_failure; }
@@ -55,7 +59,7 @@ public:
     std::span<const uint8_t> getRaw() const;
 
     // What the last develop of each purpose left, until the next one. The 48-bit pixels come without their bitmap
-    // header: blue, green, red, in rows that end with `rowPadding` bytes.
+    // header: blue, green, red, in rows that end with `rowPadding` bytes. Behind the last row there may be more bytes.
     std::span<const uint8_t> getBitmap() const { return Output(E_DEVELOP_BITMAP); }
     std::span<const uint8_t> getPreview() const { return Output(E_DEVELOP_PREVIEW); }
     std::span<const uint8_t> get16bitRGB() const;
