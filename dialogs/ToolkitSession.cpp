@@ -11,6 +11,7 @@
 #include <QJsonObject>
 #include <QLibraryInfo>
 #include <QPluginLoader>
+#include <clocale>
 #include <cstdio>
 #include <cstring>
 #include <optional>
@@ -95,7 +96,13 @@ void ToolkitSession::StartToolkit(const QString& platform) {
     m_platform = platform.toLocal8Bit();
     m_argumentCount = platform.isEmpty() ? 1 : 3;
     m_arguments[2] = m_platform.data();
+    m_hostLocale = std::setlocale(LC_ALL, nullptr);
+    const std::string numbers = std::setlocale(LC_NUMERIC, nullptr);
     m_application = std::make_unique<QApplication>(m_argumentCount, m_arguments);
+    // The desktop's own file panel goes by the user's locale, which Qt takes over the first time only. Numbers stay as
+    // the host writes them: with a comma it would spoil its files.
+    std::setlocale(LC_ALL, "");
+    std::setlocale(LC_NUMERIC, numbers.c_str());
     // Our windows come one after the other; the toolkit must not take the end of one for the end of all.
     m_application->setQuitOnLastWindowClosed(false);
 }
@@ -110,4 +117,6 @@ void ToolkitSession::SetLanguage(const std::string& language) {
 }
 
 ToolkitSession::ToolkitSession() = default;
-ToolkitSession::~ToolkitSession() = default;
+ToolkitSession::~ToolkitSession() {
+    if (!m_hostLocale.empty()) std::setlocale(LC_ALL, m_hostLocale.c_str());
+}

@@ -25,6 +25,7 @@ private:
     char m_option[10] = "-platform";
     QByteArray m_platform;
     char* m_arguments[4] = {m_name, m_option, nullptr, nullptr};
+    std::string m_hostLocale;  // set back at the end
     std::unique_ptr<QApplication> m_application;
     QTranslator m_translator;
 };

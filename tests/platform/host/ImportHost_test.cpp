@@ -10,6 +10,7 @@
 #include <QPushButton>
 #include <QTest>
 #include <QTimer>
+#include <clocale>
 
 #include "VRF_ReadLib/cross/AdjustmentParameters.h"
 #include "VRF_ReadLib/cross/ImageProcess.h"
@@ -52,6 +53,7 @@ User* gUser = nullptr;
 // The plug-in makes the toolkit's application itself, so the user comes with it.
 const bool gWatching = [] {
     setenv("QT_QPA_PLATFORM", "offscreen", 1);
+    setenv("LC_ALL", "C.UTF-8", 1);  // the user's, where this host keeps to "C"
     qAddPreRoutine([] {
         auto* timer = new QTimer(QCoreApplication::instance());
         QObject::connect(timer, &QTimer::timeout, [] {
@@ -169,6 +171,18 @@ TEST_F(WholeImport, ItsWindowsHaveOneLanguage) {
     }
     unsetenv("LANGUAGE");
     EXPECT_EQ(user.titles, (std::vector<std::string>{"Öffnen", "Open"}));  // there are no Polish texts
+}
+
+// With the user's it may write numbers with a comma, into its files, too.
+TEST_F(WholeImport, TheHostKeepsItsLocale) {
+    ImportHost host(Plugin);
+    host.About();
+    user.files = {TakePicture(folder, "a.vrf")};
+    ASSERT_EQ(host.Call(ImportPrepare), 0);
+    EXPECT_STREQ(std::setlocale(LC_NUMERIC, nullptr), "C");
+    EXPECT_STREQ(std::setlocale(LC_MESSAGES, nullptr), "C.UTF-8");  // for the desktop's own file panel
+    host.Call(ImportFinalize);
+    EXPECT_STREQ(std::setlocale(LC_ALL, nullptr), "C");
 }
 
 // The toolkit would end the process.
