@@ -11,6 +11,7 @@
 #include <QJsonObject>
 #include <QLibraryInfo>
 #include <QPluginLoader>
+#include <QThread>
 #include <clocale>
 #include <cstdio>
 #include <cstring>
@@ -75,6 +76,14 @@ std::optional<QString> FindPlatform() {
 }
 
 }  // namespace
+
+bool ToolkitSession::IsOnItsThread() {
+    const QCoreApplication* application = QCoreApplication::instance();
+    // Without one Qt stays with the first thread that it meets, and that must not end before the program.
+    if (application ? application->thread() == QThread::currentThread() : gettid() == getpid()) return true;
+    std::fputs("VRF import: the program must call from its main thread, or from that of its QApplication.\n", stderr);
+    return false;
+}
 
 std::unique_ptr<ToolkitSession> ToolkitSession::Start() {
     std::unique_ptr<ToolkitSession> session(new ToolkitSession);

@@ -9,6 +9,9 @@ class QApplication;
 // Qt for as long as we have windows: the host's own where it has one, else one of ours.
 class ToolkitSession {
 public:
+    // False, and a line on standard error, when another thread than that of the windows calls.
+    static bool IsOnItsThread();
+
     // Null, and a line on standard error, when no windows can be shown.
     static std::unique_ptr<ToolkitSession> Start();
     ~ToolkitSession();

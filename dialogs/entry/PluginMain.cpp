@@ -1,10 +1,15 @@
 #include <cstdlib>
 
 #include "dialogs/TavReader.h"
+#include "dialogs/ToolkitSession.h"
 
 extern "C" __attribute__((visibility("default"))) PluginMainEntry PluginMain;
 
 void PluginMain(int16_t step, AcquireRecord* record, HostHandle* data, int16_t* result) try {
+    if (!ToolkitSession::IsOnItsThread()) {
+        if (result) *result = HostCancelled;
+        return;
+    }
     static CTavReaderApp theApp;  // made here, since nothing may fail while the host loads us
     theApp.PluginMain(step, record, data, result);
     // A program may exit, or unload us, in the middle of an import. Engines and toolkit still work when this is called,

@@ -4,7 +4,7 @@
 
 // What an image editor, the host, and its import plug-ins say to each other. The host calls the plug-in's one entry
 // for each step of an import: prepare, start, continue, finish, finalize. Where a pointer to a suite or a procedure is
-// null, the host doesn't offer it.
+// null, the host doesn't offer it. All calls come from the program's main thread, or from that of its QApplication.
 
 enum ImportStep : int16_t { ImportAbout, ImportStart, ImportContinue, ImportFinish, ImportPrepare, ImportFinalize };
 

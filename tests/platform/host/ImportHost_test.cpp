@@ -11,6 +11,7 @@
 #include <QTest>
 #include <QTimer>
 #include <clocale>
+#include <future>
 
 #include "VRF_ReadLib/cross/AdjustmentParameters.h"
 #include "VRF_ReadLib/cross/ImageProcess.h"
@@ -183,6 +184,20 @@ TEST_F(WholeImport, TheHostKeepsItsLocale) {
     EXPECT_STREQ(std::setlocale(LC_MESSAGES, nullptr), "C.UTF-8");  // for the desktop's own file panel
     host.Call(ImportFinalize);
     EXPECT_STREQ(std::setlocale(LC_ALL, nullptr), "C");
+}
+
+// The toolkit would hang or crash, some of it only when the program ends.
+TEST_F(WholeImport, RefusesCallsFromOtherThreads) {
+    ImportHost host(Plugin);
+    const auto callElsewhere = [&](int step) {
+        return std::async(std::launch::async, [&] { return host.Call(static_cast<ImportStep>(step)); }).get();
+    };
+    user.files = {TakePicture(folder, "a.vrf")};
+    ASSERT_EQ(callElsewhere(ImportPrepare), HostCancelled);
+    ASSERT_EQ(host.Call(ImportPrepare), 0);
+    for (int step = ImportAbout; step <= ImportFinalize; ++step) EXPECT_EQ(callElsewhere(step), HostCancelled) << step;
+    EXPECT_EQ(host.Call(ImportStart), 0);
+    EXPECT_EQ(host.Call(ImportFinalize), 0);
 }
 
 // The toolkit would end the process.
