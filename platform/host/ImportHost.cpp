@@ -59,7 +59,7 @@ int16_t AdvanceState() {
 ImportHost::ImportHost(const std::string& plugin) : ImportHost(static_cast<PluginMainEntry*>(nullptr)) {
     m_library = dlopen(plugin.c_str(), RTLD_NOW | RTLD_LOCAL);
     m_entry = m_library ? reinterpret_cast<PluginMainEntry*>(dlsym(m_library, "PluginMain")) : nullptr;
-    if (!m_entry) throw std::runtime_error("the plug-in cannot be loaded");
+    if (!m_entry) throw std::runtime_error(dlerror());
 }
 
 ImportHost::ImportHost(PluginMainEntry* plugin)
