@@ -23,5 +23,7 @@ if(SANITIZER)
     target_compile_options(flags INTERFACE -Wno-maybe-uninitialized)  # misled by the sanitizers' own code
   endif()
 endif()
+# So that the loader of an older processor refuses our files, which would end their host with an illegal instruction.
+target_link_options(flags INTERFACE LINKER:-z,x86-64-v3)
 find_package(Threads REQUIRED)
 target_link_libraries(flags INTERFACE Threads::Threads ${CMAKE_DL_LIBS})
