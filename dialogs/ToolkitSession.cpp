@@ -107,11 +107,13 @@ void ToolkitSession::StartToolkit(const QString& platform) {
     m_arguments[2] = m_platform.data();
     m_hostLocale = std::setlocale(LC_ALL, nullptr);
     const std::string numbers = std::setlocale(LC_NUMERIC, nullptr);
-    m_application = std::make_unique<QApplication>(m_argumentCount, m_arguments);
-    // The desktop's own file panel goes by the user's locale, which Qt takes over the first time only. Numbers stay as
-    // the host writes them: with a comma it would spoil its files.
-    std::setlocale(LC_ALL, "");
+    // The first application takes over the user's locale, by which the desktop's own file panel goes. Numbers stay as
+    // the host writes them, maybe into a file at this moment; so the first is one that starts and ends at once.
+    { const QCoreApplication first(m_argumentCount, m_arguments); }
+    std::setlocale(LC_ALL, "");  // later ones don't
     std::setlocale(LC_NUMERIC, numbers.c_str());
+    m_application = std::make_unique<QApplication>(m_argumentCount, m_arguments);
+    std::setlocale(LC_NUMERIC, numbers.c_str());  // the desktop's theme may have taken over the user's, too
     // Our windows come one after the other; the toolkit must not take the end of one for the end of all.
     m_application->setQuitOnLastWindowClosed(false);
 }

@@ -12,6 +12,7 @@
 #include <QTimer>
 #include <clocale>
 #include <future>
+#include <set>
 
 #include "VRF_ReadLib/cross/AdjustmentParameters.h"
 #include "VRF_ReadLib/cross/ImageProcess.h"
@@ -50,12 +51,14 @@ struct User {
     }
 };
 User* gUser = nullptr;
+std::set<std::string> gNumbers;  // the host's locale for them whenever the toolkit starts
 
 // The plug-in makes the toolkit's application itself, so the user comes with it.
 const bool gWatching = [] {
     setenv("QT_QPA_PLATFORM", "offscreen", 1);
     setenv("LC_ALL", "C.UTF-8", 1);  // the user's, where this host keeps to "C"
     qAddPreRoutine([] {
+        if (qApp->inherits("QApplication")) gNumbers.insert(std::setlocale(LC_NUMERIC, nullptr));
         auto* timer = new QTimer(QCoreApplication::instance());
         QObject::connect(timer, &QTimer::timeout, [] {
             QWidget* window = QApplication::activeModalWidget();
@@ -181,6 +184,7 @@ TEST_F(WholeImport, TheHostKeepsItsLocale) {
     user.files = {TakePicture(folder, "a.vrf")};
     ASSERT_EQ(host.Call(ImportPrepare), 0);
     EXPECT_STREQ(std::setlocale(LC_NUMERIC, nullptr), "C");
+    EXPECT_EQ(gNumbers, std::set<std::string>{"C"});
     EXPECT_STREQ(std::setlocale(LC_MESSAGES, nullptr), "C.UTF-8");  // for the desktop's own file panel
     host.Call(ImportFinalize);
     EXPECT_STREQ(std::setlocale(LC_ALL, nullptr), "C");
