@@ -7,7 +7,7 @@ extern "C" __attribute__((visibility("default"))) PluginMainEntry PluginMain;
 
 void PluginMain(int16_t step, AcquireRecord* record, HostHandle* data, int16_t* result) try {
     if (!ToolkitSession::IsOnItsThread()) {
-        if (result) *result = HostCancelled;
+        if (result) *result = HostFailure;  // with a message of the host's, as we cannot show one
         return;
     }
     static CTavReaderApp theApp;  // made here, since nothing may fail while the host loads us

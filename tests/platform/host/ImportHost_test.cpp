@@ -197,9 +197,9 @@ TEST_F(WholeImport, RefusesCallsFromOtherThreads) {
         return std::async(std::launch::async, [&] { return host.Call(static_cast<ImportStep>(step)); }).get();
     };
     user.files = {TakePicture(folder, "a.vrf")};
-    ASSERT_EQ(callElsewhere(ImportPrepare), HostCancelled);
+    ASSERT_EQ(callElsewhere(ImportPrepare), HostFailure);
     ASSERT_EQ(host.Call(ImportPrepare), 0);
-    for (int step = ImportAbout; step <= ImportFinalize; ++step) EXPECT_EQ(callElsewhere(step), HostCancelled) << step;
+    for (int step = ImportAbout; step <= ImportFinalize; ++step) EXPECT_EQ(callElsewhere(step), HostFailure) << step;
     EXPECT_EQ(host.Call(ImportStart), 0);
     EXPECT_EQ(host.Call(ImportFinalize), 0);
 }
