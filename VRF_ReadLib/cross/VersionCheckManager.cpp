@@ -86,6 +86,7 @@ VersionCheckManager::VersionCheckManager(const std::string& temporaryFolder, con
         // A global driver may end after the engines' own objects, without which they abort. This comes before.
         std::atexit([] {
             if (const auto stillUsed = shared.lock()) stillUsed->End();
+            shared.reset();  // a driver that starts later still loads them anew
         });
     }
     m_engines = engines;

@@ -366,6 +366,9 @@ TEST(GlobalDriver, MayEndWithTheProgram) {
     unsetenv("GLOBAL_DRIVER");
 
     auto useSecond = [&] {
+        static const std::shared_ptr<void> developsWhenItEnds(nullptr, [&](void*) {
+            if (use(*std::make_unique<ImageProcess>()) != 0) std::_Exit(1);
+        });
         use(*std::make_unique<ImageProcess>());
         static ImageProcess madeBeforeItsLibraries;
         std::exit(use(madeBeforeItsLibraries));
