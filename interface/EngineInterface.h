@@ -195,7 +195,7 @@ enum E_SELF_ADJ : uint32_t {
     E_SELF_ADJ_DEFRINGE = 5,
 };
 
-// What an engine lets go of. Borrowed blocks go back only with the window whose request borrowed them.
+// What an engine lets go of. Borrowed blocks go back only when the window is the one whose request borrowed them.
 enum E_FREE_DLL : uint32_t {
     E_FREE_DLL_WINDOW = 0,  // one window, borrowed blocks returned
     E_FREE_DLL_ALL = 1,     // every window, borrowed blocks returned
@@ -232,7 +232,7 @@ enum E_ANSWER : int32_t {
     E_ANSWER_CANNOT_READ = -102,
 };
 
-// The entries of an engine, for one thread at a time. Before a window gets another picture call freeDllMemory, or it
+// The entries of an engine, for one thread at a time. Call freeDllMemory before a window gets another picture, or it
 // shows the old one again; and before finalize, which returns no blocks.
 extern "C" {
 // `key` is ENGINE_HANDSHAKE (BuildSettings.h).
@@ -255,8 +255,8 @@ using RequestProcessEntry = int(tagAdjustmentParameters* record, tagstRECT recta
 using QuerySelfAdjustmentEntry = int(tagAdjustmentParameters* record, uint32_t mode, void* rawImage, E_SELF_ADJ kind,
                                      uint16_t x, uint16_t y, GetBlockCallback getBlock, ReturnBlockCallback returnBlock,
                                      ProgressCallback progress);
-// Takes one frame of a series, numbered from 1, the longest exposure first. `composeValue` is the "CaptureShutter" of
-// that one's calibration data.
+// Takes one frame of a series, numbered from 1, the longest exposure first. `composeValue` is the same for all of them:
+// the longest one's "CaptureShutter", from its calibration data.
 using RequestComposeEntry = int(tagstRECT rectangle, uint32_t mode, void* frame, GetBlockCallback getBlock,
                                 ReturnBlockCallback returnBlock, float composeValue, tagAdjustmentParameters record,
                                 ProgressCallback progress, uint16_t composeTotal, uint16_t composeNumber);

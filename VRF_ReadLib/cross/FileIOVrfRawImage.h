@@ -34,11 +34,11 @@ struct RawImageInfo {
 };
 
 // Decodes the sensor data of a single-frame file into `image`, by way of `work`, and reads its calibration data and the
-// profile of its lens. RawImageMegabytes and CodedDataMegabytes are room enough. The image is laid out as Huffman31.h
-// tells, with more columns and rows than the picture. `image` comes zeroed: sensor data that does not decode is no
-// failure and leaves it so. Answers 0; EmBeyondEnd when the file claims more data than it or the buffers hold;
-// EmWrongFile without sensor data; another EmReturn when the file cannot be read; or what DecodeCalibrationData
-// answers.
+// profile of its lens. RawImageMegabytes are room enough for `image`, CodedDataMegabytes for `work`. Huffman31.h tells
+// how the image is laid out; it has more columns and rows than the picture. `image` comes zeroed: sensor data that does
+// not decode is no failure and leaves it so. Answers 0; EmBeyondEnd when the file claims more data than it or the
+// buffers hold; EmWrongFile without sensor data; another EmReturn when the file cannot be read; or what
+// DecodeCalibrationData answers.
 int readVrfRawImage(const UnManagedDll& huffcodec, ImageFileInfo& info, const std::string& lensFolder,
                     std::span<uint8_t> image, std::span<uint8_t> work, RawImageInfo& raw);
 

@@ -48,9 +48,9 @@ public:
     bool isCameraUnknown() const { return m_cameraUnknown; }  // whether a -1 meant that no engine serves the file
 
     // Answers 0; 1 when the progress callback cancelled, -2 without a file, -3 when the engine cannot tell the size of
-    // its output, -4 when it fails. Previews fit into width x height but for one column and row, where 0 stands for an
-    // eighth of the picture, and are no larger than what is developed at full size. Width and height must be to each
-    // other as those of file().header, also where the picture is turned, or the preview is squeezed.
+    // its output, -4 when it fails. Previews may be smaller than width x height, or a column and a row larger; 0 stands
+    // for an eighth of the picture. Both must be in the proportion of file().header, also where the picture is turned:
+    // in another box the preview is squeezed or too large.
     int process(int baseSetting, float fillLight, E_DEVELOP_PURPOSE purpose, int width = 0, int height = 0);
     // Why the last develop failed: what the engine answered, or E_ANSWER_NO_MEMORY when there was none for the driver.
     int failure() const { return m_failure; }
