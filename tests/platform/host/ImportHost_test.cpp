@@ -58,7 +58,8 @@ const bool gWatching = [] {
     setenv("QT_QPA_PLATFORM", "offscreen", 1);
     setenv("LC_ALL", "C.UTF-8", 1);  // the user's, where this host keeps to "C"
     qAddPreRoutine([] {
-        if (qApp->inherits("QApplication")) gNumbers.insert(std::setlocale(LC_NUMERIC, nullptr));
+        if (QCoreApplication::instance()->inherits("QApplication"))
+            gNumbers.insert(std::setlocale(LC_NUMERIC, nullptr));
         auto* timer = new QTimer(QCoreApplication::instance());
         QObject::connect(timer, &QTimer::timeout, [] {
             QWidget* window = QApplication::activeModalWidget();
