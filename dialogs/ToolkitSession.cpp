@@ -107,10 +107,10 @@ void ToolkitSession::StartToolkit(const QString& platform) {
     m_arguments[2] = m_platform.data();
     m_hostLocale = std::setlocale(LC_ALL, nullptr);
     const std::string numbers = std::setlocale(LC_NUMERIC, nullptr);
-    // The first application takes over the user's locale, by which the desktop's own file panel goes. Numbers stay as
-    // the host writes them, maybe into a file at this moment; so the first is one that starts and ends at once.
+    // Numbers must stay as the host writes them, maybe into a file at this moment. Qt takes over the user's locale with
+    // the first application of a process, so that one ends at once. The desktop's own file panel needs the rest.
     { const QCoreApplication first(m_argumentCount, m_arguments); }
-    std::setlocale(LC_ALL, "");  // later ones don't
+    std::setlocale(LC_ALL, "");
     std::setlocale(LC_NUMERIC, numbers.c_str());
     m_application = std::make_unique<QApplication>(m_argumentCount, m_arguments);
     std::setlocale(LC_NUMERIC, numbers.c_str());  // the desktop's theme may have taken over the user's, too
