@@ -39,12 +39,12 @@ void EndBroker() {
 ImageProcessingManager::ImageProcessingManager(const std::string& pluginFolder, int& status) {
     status = 0;
     ++refCount;
-    if (hdlKestaSurfaceDll().IsLoaded()) return;
-    hdlKestaSurfaceDll() = UnManagedDll(pluginFolder + "surfacebroker.dylib");
+    UnManagedDll& broker = hdlKestaSurfaceDll();
+    if (broker.IsLoaded()) return;
+    broker = UnManagedDll(pluginFolder + "surfacebroker.dylib");
     std::atexit(EndBroker);  // after the engines: they are loaded later, and what is registered last comes first
     char hardware[16];
-    status =
-        hdlKestaSurfaceDll().IsLoaded() ? dllExecuteGetHwInfo(hdlKestaSurfaceDll(), ENGINE_HANDSHAKE, hardware) : 3;
+    status = broker.IsLoaded() ? dllExecuteGetHwInfo(broker, ENGINE_HANDSHAKE, hardware) : 3;
 }
 
 ImageProcessingManager::~ImageProcessingManager() {
