@@ -1,1 +1,1 @@
-// For a library that is one module as it is: CMake wants a source all the same.
+// For libraries without code of their own: CMake wants a source all the same.

@@ -1,5 +1,6 @@
 #include "dialogs/ToolkitSession.h"
 
+#include <dlfcn.h>
 #include <sys/socket.h>
 #include <sys/un.h>
 #include <unistd.h>
@@ -75,6 +76,17 @@ std::optional<QString> FindPlatform() {
     return std::nullopt;
 }
 
+// On many desktops Qt loads GTK 3 for their theme, and no process survives two kinds of GTK.
+bool HasAnotherGtk() {
+    for (const char* name : {"libgtk-x11-2.0.so.0", "libgtk-4.so.1"}) {
+        if (void* gtk = dlopen(name, RTLD_LAZY | RTLD_NOLOAD)) {
+            dlclose(gtk);
+            return true;
+        }
+    }
+    return false;
+}
+
 }  // namespace
 
 bool ToolkitSession::IsOnItsThread() {
@@ -112,6 +124,11 @@ void ToolkitSession::StartToolkit(const QString& platform) {
     { const QCoreApplication first(m_argumentCount, m_arguments); }
     std::setlocale(LC_ALL, "");
     std::setlocale(LC_NUMERIC, numbers.c_str());
+    if (HasAnotherGtk()) {
+        QApplication::setDesktopSettingsAware(false);
+        m_arguments[m_argumentCount++] = m_themeOption;  // goes before the user's QT_QPA_PLATFORMTHEME
+        m_arguments[m_argumentCount++] = m_theme;
+    }
     m_application = std::make_unique<QApplication>(m_argumentCount, m_arguments);
     std::setlocale(LC_NUMERIC, numbers.c_str());  // the desktop's theme may have taken over the user's, too
     // Our windows come one after the other; the toolkit must not take the end of one for the end of all.

@@ -27,7 +27,9 @@ private:
     char m_name[18] = "vrf_import_plugin";
     char m_option[10] = "-platform";
     QByteArray m_platform;
-    char* m_arguments[4] = {m_name, m_option, nullptr, nullptr};
+    char m_themeOption[15] = "-platformtheme";
+    char m_theme[8] = "generic";
+    char* m_arguments[6] = {m_name, m_option};
     std::string m_hostLocale;  // set back at the end
     std::unique_ptr<QApplication> m_application;
     QTranslator m_translator;

@@ -191,6 +191,18 @@ TEST_F(WholeImport, TheHostKeepsItsLocale) {
     EXPECT_STREQ(std::setlocale(LC_ALL, nullptr), "C");
 }
 
+// The theme of many desktops brings GTK 3 with it, and the host would crash or hang.
+TEST_F(WholeImport, BesideAnotherGtkTheToolkitTakesNoThemeOfTheDesktop) {
+    for (const bool beside : {false, true}) {
+        ImportHost host(Plugin);
+        void* gtk = beside ? dlopen(OTHER_GTK, RTLD_LAZY) : nullptr;
+        user.files = {TakePicture(folder, "a.vrf")};
+        ASSERT_EQ(host.Call(ImportPrepare), 0);
+        EXPECT_NE(QApplication::desktopSettingsAware(), beside);
+        if (gtk) dlclose(gtk);
+    }
+}
+
 // The toolkit would hang or crash, some of it only when the program ends.
 TEST_F(WholeImport, RefusesCallsFromOtherThreads) {
     ImportHost host(Plugin);
