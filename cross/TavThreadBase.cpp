@@ -19,7 +19,7 @@ void TavThreadBase::StartThreadJob() {
 
 void TavThreadBase::RequestJobCancel() {
     const std::lock_guard guard(m_lock);
-    m_bCancel = m_bRunning;
+    m_bCancel = m_eStatus == Running;
 }
 
 bool TavThreadBase::IsJobCanceled() const {
@@ -27,12 +27,22 @@ bool TavThreadBase::IsJobCanceled() const {
     return m_bCancel;
 }
 
+TavThreadBase::EThreadStatus TavThreadBase::GetThreadStatus() const {
+    const std::lock_guard guard(m_lock);
+    return m_eStatus;
+}
+
+bool TavThreadBase::IsThreadTerminated() const {
+    const std::lock_guard guard(m_lock);
+    return m_bTerminate;
+}
+
 void TavThreadBase::StopThread() {
     if (!m_thread.joinable()) return;
     {
         const std::lock_guard guard(m_lock);
         m_bTerminate = true;
-        m_bCancel = m_bRunning;
+        m_bCancel = m_eStatus == Running;
     }
     m_wakeUp.notify_one();
     m_thread.join();
@@ -42,18 +52,20 @@ void TavThreadBase::RunInternal() {
     std::unique_lock guard(m_lock);
     while (!m_bTerminate) {
         if (!IsNextJob()) {
+            m_eStatus = Idle;
             m_wakeUp.wait(guard);
             continue;
         }
-        m_bRunning = true;
+        m_eStatus = Running;
         guard.unlock();
         DoThreadJob();
         guard.lock();
-        m_bRunning = false;
+        m_eStatus = JobFinished;
         // Without memory for the notice it waits for some.
         while (!m_bCancel && !m_bTerminate && !PostNotice()) m_wakeUp.wait_for(guard, std::chrono::milliseconds(20));
         m_bCancel = false;
     }
+    m_eStatus = Terminated;
 }
 
 bool TavThreadBase::PostNotice() try {

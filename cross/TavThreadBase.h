@@ -22,6 +22,11 @@ public:
     bool IsJobCanceled() const;  // from any thread
     void StopThread();           // cancels the job that runs and waits for the worker's end
 
+    // From any thread:
+    enum EThreadStatus { Idle, Running, NotStarted, JobFinished, Terminated };
+    EThreadStatus GetThreadStatus() const;
+    bool IsThreadTerminated() const;  // or about to be
+
 protected:
     // On the worker; no exception may leave them:
     virtual bool IsNextJob() = 0;  // takes the next job, if there is one; must not call the operations above
@@ -35,7 +40,7 @@ private:
 
     mutable std::mutex m_lock;  // guards the flags, and the decision that there is no job
     std::condition_variable m_wakeUp;
-    bool m_bRunning = false;  // a job
+    EThreadStatus m_eStatus = NotStarted;
     bool m_bCancel = false;
     bool m_bTerminate = false;
     std::thread m_thread;

@@ -33,6 +33,18 @@ TEST(TavThreadBaseThreads, DoesEveryJob) {
     EXPECT_EQ(worker.done, 20000);
 }
 
+TEST(TavThreadBaseThreads, SaysWhatTheWorkerIsAt) {
+    Worker worker;
+    EXPECT_EQ(worker.GetThreadStatus(), TavThreadBase::NotStarted);
+    worker.StartThreadJob();
+    while (worker.GetThreadStatus() != TavThreadBase::Idle) {
+    }
+    EXPECT_FALSE(worker.IsThreadTerminated());
+    worker.StopThread();
+    EXPECT_EQ(worker.GetThreadStatus(), TavThreadBase::Terminated);
+    EXPECT_TRUE(worker.IsThreadTerminated());
+}
+
 // These two wait for notices. They are no suite for the thread sanitizer, which doesn't see the toolkit's own locks.
 TEST(TavThreadBase, TellsOfAJobOnceThereIsMemory) {
     Worker worker;
