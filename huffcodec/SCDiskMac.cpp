@@ -263,10 +263,8 @@ fs::path FSCFolderMac::PathOf(const unsigned short* name) const {
     return decoded.empty() ? decoded : m_Path / decoded;
 }
 
-FIFolder* FSCFolderMac::CreateFolderHandle(const unsigned short* name, bool create) {
+FIFolder* FSCFolderMac::CreateFolderHandle(const unsigned short* name, bool) {
     const fs::path path = PathOf(name);
-    std::error_code error;
-    if (create) fs::create_directory(path, error);
     return IsFolder(path) ? new FSCFolderMac(path) : nullptr;
 }
 

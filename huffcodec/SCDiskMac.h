@@ -68,7 +68,7 @@ public:
     explicit FSCFolderMac(const std::filesystem::path& path) : m_Path(path) {}
 
     void Close() override { delete this; }
-    FIFolder* CreateFolderHandle(const unsigned short* name, bool create) override;
+    FIFolder* CreateFolderHandle(const unsigned short* name, bool create) override;  // never makes one
     FIFile* CreateFileHandle(const unsigned short* name, FIFile::OpenMode mode) override;
     void FindFiles(FArray<FUnicodeStr>& names) override;
     void FindFolders(FArray<FUnicodeStr>& names) override;

@@ -148,6 +148,7 @@ TEST_F(DiskStorage, ReadsLinesInThreeEncodings) {
 TEST_F(DiskStorage, ListsAndChangesFolders) {
     EXPECT_THAT(Names(&FIFolder::FindFolders, "disk"), UnorderedElementsAre("System", "card"));
     const FIFolderPtr card = Folder("disk://card");
+    EXPECT_FALSE(FIFolderPtr(card->CreateFolderHandle(FUnicodeStr("new"), true)));
     EXPECT_TRUE(Folder("disk://card/one/two", true));
     EXPECT_THAT(Names(&FIFolder::FindFolders, "disk://card"), UnorderedElementsAre("DCIM", "one"));
     EXPECT_EQ(Text(card->GetURL()), "disk://card/");
