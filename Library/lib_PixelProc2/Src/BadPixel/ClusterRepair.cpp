@@ -12,6 +12,7 @@ struct EarlierLayer : ChromaLayer {
     static constexpr int kOrigin = 0;
     static constexpr int kRowBits = 0xFFFF;
     static constexpr int kFirst = 0;
+    static constexpr bool kIsCut = false;
     static uint32_t GetBadChannels(uint16_t entry) { return entry & 8 ? 0 : entry & 7; }
 };
 

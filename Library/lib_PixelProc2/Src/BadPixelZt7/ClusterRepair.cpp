@@ -39,6 +39,7 @@ struct BlueLayer {
     static constexpr int kFirst = 6;
     static constexpr int kEdge = 6;
     static constexpr int kScale = 2;
+    static constexpr bool kIsCut = true;
     static FPoint GetOffset(uint16_t entry) { return {entry & 0xFF, entry >> 8}; }
     static uint32_t GetBadChannels(uint16_t) { return 1; }
     static void Turn(float (*target)[5], const float (*source)[5]) { RotateMat90AClock(target, source, kSize, kSize); }

@@ -25,9 +25,10 @@ struct ChromaLayer {
     static constexpr const char* kUnit = "Library/lib_PixelProc2/Src/BadPixelZt7";
     static constexpr int kOrigin = 1;  // of the positions in the table
     static constexpr int kRowBits = 0x7FFF;
-    static constexpr int kFirst = 1;  // row and column where a cluster may begin
-    static constexpr int kEdge = 1;   // and how far before the end
-    static constexpr int kScale = 1;  // against the readout's shift
+    static constexpr int kFirst = 1;      // row and column where a cluster may begin
+    static constexpr int kEdge = 1;       // and how far before the end
+    static constexpr int kScale = 1;      // against the readout's shift
+    static constexpr bool kIsCut = true;  // a smaller readout cuts clusters at its edge
     static FPoint GetOffset(uint16_t entry) { return {entry >> 4 & 0x3F, entry >> 10}; }
     static uint32_t GetBadChannels(uint16_t entry) { return (entry & 0xF) == 0 || entry & 8 ? 7 : entry & 7; }
     static void Turn(float (*target)[5], const float (*source)[5]) {  // anticlockwise
@@ -200,8 +201,8 @@ void RepairCluster(const FPixmapTemplate<typename Layer::Pixel>& picture, const 
     for (uint16_t entry : std::span(cluster.Pixels(), cluster.count)) {
         FPoint offset = Layer::GetOffset(entry);
         int x = left + offset.GetX(), y = top + offset.GetY();
-        // A smaller readout cuts clusters at its edge.
-        if (x + area.GetLeft() >= picture.GetCols() || y + area.GetTop() >= picture.GetRows()) continue;
+        if (Layer::kIsCut && (x + area.GetLeft() >= picture.GetCols() || y + area.GetTop() >= picture.GetRows()))
+            continue;
         ++uiNumBadPix;
         if (map.Has(x, y)) map.MarkBad(x, y, Layer::GetBadChannels(entry));
     }

@@ -33,11 +33,15 @@ TEST(ClusterRepair, BothKindsOfPictureEqualThePlainSearch) {
     }
 }
 
-TEST(ClusterRepair, CodesOutsideTheirRangeMarkNothing) {
+TEST(ClusterRepair, EveryListedPixelMustBeMarked) {
     auto picture = Paint<FPixelClass48SRGB>(20, 20, Flat{100});
-    for (uint16_t channels : {0, 9}) {
-        const std::vector<uint16_t> table = {1 | 1 << 7, 10, 10, 1, channels};
-        EXPECT_THROW(RepairBadPixelClusters(picture, table, 0, 25), FException);
+    const struct {
+        const char* what;
+        uint16_t col, entry;
+    } cases[] = {{"no channel", 10, 0}, {"a channel that there isn't", 10, 9}, {"behind the edge", 19, 1 << 4 | 7}};
+    for (const auto& [what, col, entry] : cases) {
+        const std::vector<uint16_t> table = {1 | 1 << 7, 10, col, 1, entry};
+        EXPECT_THROW(RepairBadPixelClusters(picture, table, 0, 25), FException) << what;
     }
 }
 
