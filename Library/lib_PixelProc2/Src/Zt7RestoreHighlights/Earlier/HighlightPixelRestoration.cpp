@@ -71,6 +71,35 @@ FColorFloat32 Restore(const Image& image, int x, int y, uint8_t clipped, const M
     return EstimateClipped(pixel, clipped, colors);
 }
 
+// A clipped pixel by the nearest ones above, below, left and right that need no restoration.
+void RestoreByNearest(FPixelClassFlt32RGB& restored, const Image& image, int x, int y, Map& remaining) {
+    std::vector<WeightedColor> colors;
+    auto walk = [&](int dx, int dy) {
+        for (int i = x + dx, j = y + dy; i >= 0 && i < image.GetCols() && j >= 0 && j < image.GetRows();
+             i += dx, j += dy)
+            if (*remaining.PixelAt(i, j) == 0) return colors.push_back({*image.PixelAt(i, j), 1});
+    };
+    walk(0, -1), walk(0, 1), walk(-1, 0), walk(1, 0);
+    if (colors.empty()) return;
+
+    const FColorFloat32 pixel = *image.PixelAt(x, y);
+    const uint8_t clipped = *remaining.PixelAt(x, y);
+    if (clipped == Clipped::All) {
+        KeepAlike(pixel, 0, colors);
+        const FColorFloat32 mean = GetMean(colors);
+        if (mean.r > pixel.r && mean.g > pixel.g && mean.b > pixel.b)
+            restored = mean;
+        else
+            *remaining.PixelAt(x, y) = kAllClipped;
+        return;
+    }
+    KeepAlike(pixel, clipped, colors);
+    const FColorFloat32 estimate = EstimateClipped(pixel, clipped, colors);
+    if (clipped & Clipped::Red) restored.r = estimate.r;
+    if (clipped & Clipped::Green) restored.g = estimate.g;
+    if (clipped & Clipped::Blue) restored.b = estimate.b;
+}
+
 }  // namespace
 
 void CreateRestoreMaps(const SaturationMap& saturation, Map& areas) {
@@ -111,37 +140,15 @@ void HPRestoration(Image& image, const SaturationMap& saturation, const Map& are
 
 void RestoreSmallFeatures(Image& target, const Image& image, const SaturationMap& saturation, Map& remaining) {
     constexpr int kEdge = 40;
-    const int cols = image.GetCols(), rows = image.GetRows();
-    for (int y = kEdge; y < rows - kEdge; ++y)
-        for (int x = kEdge; x < cols - kEdge; ++x) {
+    for (int y = kEdge; y < image.GetRows() - kEdge; ++y)
+        for (int x = kEdge; x < image.GetCols() - kEdge; ++x) {
             const uint8_t clipped = *remaining.PixelAt(x, y);
-            if (clipped == 0 || clipped != *saturation.PixelAt(x, y)) continue;
-            std::vector<WeightedColor> colors;
-            auto walk = [&](int dx, int dy) {
-                for (int i = x + dx, j = y + dy; i >= 0 && i < cols && j >= 0 && j < rows; i += dx, j += dy)
-                    if (*remaining.PixelAt(i, j) == 0) return colors.push_back({*image.PixelAt(i, j), 1});
-            };
-            walk(0, -1), walk(0, 1), walk(-1, 0), walk(1, 0);
-            if (colors.empty()) continue;
-
-            const FColorFloat32 pixel = *image.PixelAt(x, y);
+            if (clipped == 0) continue;
             FPixelClassFlt32RGB& restored = *target.PixelAt(x, y);
-            if (clipped == Clipped::All) {
-                KeepAlike(pixel, 0, colors);
-                const FColorFloat32 mean = GetMean(colors);
-                if (mean.r > pixel.r && mean.g > pixel.g && mean.b > pixel.b)
-                    restored = mean;
-                else
-                    *remaining.PixelAt(x, y) = kAllClipped;
-                continue;
-            }
-            KeepAlike(pixel, clipped, colors);
-            const FColorFloat32 estimate = EstimateClipped(pixel, clipped, colors);
-            auto take = [&](float& channel, int bit, float value, float old) {
-                if (clipped & bit) channel = std::isfinite(value) ? value : old;
-            };
-            take(restored.r, Clipped::Red, estimate.r, pixel.r);
-            take(restored.g, Clipped::Green, estimate.g, pixel.g);
-            take(restored.b, Clipped::Blue, estimate.b, pixel.b);
+            if (clipped == *saturation.PixelAt(x, y)) RestoreByNearest(restored, image, x, y, remaining);
+            const FPixelClassFlt32RGB& before = *image.PixelAt(x, y);
+            if (!std::isfinite(restored.r)) restored.r = before.r;
+            if (!std::isfinite(restored.g)) restored.g = before.g;
+            if (!std::isfinite(restored.b)) restored.b = before.b;
         }
 }

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 #include "tests/kit/Pictures.h"
 
 namespace {
@@ -111,4 +113,17 @@ TEST(HighlightPixelRestoration, SmallFeaturesFollowTheNearestSoundPixels) {
         EXPECT_NEAR(scene.image.PixelAt(45, 45)->g, level > 1000 ? level : 1000, 0.01);
         EXPECT_EQ(*scene.remaining.PixelAt(45, 45), level > 1000 ? 7 : kAllClipped);
     }
+}
+
+TEST(HighlightPixelRestoration, SmallFeaturesHaveNoValuesThatAreNoNumbers) {
+    Scene scene;
+    const auto image = Paint<FPixelClassFlt32RGB>(kCols, kRows, Flat{300});
+    for (const FPoint at : {FPoint(45, 45), FPoint(46, 46)}) {
+        *scene.remaining.PixelAt(at.GetX(), at.GetY()) = Clipped::Red;
+        scene.image.PixelAt(at.GetX(), at.GetY())->b = NAN;
+    }
+    *scene.saturation.PixelAt(45, 45) = Clipped::Red;  // the other one is left alone but for this
+    RestoreSmallFeatures(scene.image, image, scene.saturation, scene.remaining);
+    EXPECT_EQ(scene.image.PixelAt(45, 45)->b, 300);
+    EXPECT_EQ(scene.image.PixelAt(46, 46)->b, 300);
 }
