@@ -71,7 +71,7 @@ BadnessScore CalculateImgScoreBadness(const FCamdata& data) {
     size_t row = 9;
     while (row > 0 && Score(table[row + 1], table[row]) < badness.m_fScore) row -= 3;
     const int level = static_cast<int>(Limit(table[row + 2], 0.0f, 255.0f));
-    const int offset = std::clamp(GetScalarFromCamfile("BPBadnessOffset", data, 1), 0, level);
+    const int offset = level == 0 ? 0 : std::clamp(GetScalarFromCamfile("BPBadnessOffset", data, 1), -255, level);
     badness.m_uiBadness = static_cast<uint32_t>(level);
     badness.m_uiOffsetLevel = static_cast<uint32_t>(level - offset);
     return badness;

@@ -52,13 +52,15 @@ TEST(ImageScores, ShowWhichDefectsAreSeen) {
     const struct {
         float milliseconds, temperature;
         const std::vector<float>& table;
-        uint32_t offset, badness, offsetLevel;
-    } cases[] = {{100, 30, {}, 1, 3, 2}, {20000, 30, {}, 1, 0, 0}, {501, 30, {}, 1, 1, 0}, {500, 30, {}, 2, 2, 0},
-                 {500, 30, {}, 9, 2, 0}, {500, 38, {}, 1, 1, 0},   {300, 0, own, 1, 6, 5}, {301, 0, own, 1, 5, 4}};
+        int32_t offset;
+        uint32_t badness, offsetLevel;
+    } cases[] = {{100, 30, {}, 1, 3, 2},    {20000, 30, {}, 1, 0, 0}, {501, 30, {}, 1, 1, 0}, {500, 30, {}, 2, 2, 0},
+                 {500, 30, {}, 9, 2, 0},    {500, 38, {}, 1, 1, 0},   {300, 0, own, 1, 6, 5}, {301, 0, own, 1, 5, 4},
+                 {20000, 30, {}, -1, 0, 0}, {500, 30, {}, -1, 2, 3}};
     for (const auto& [milliseconds, temperature, table, offset, badness, offsetLevel] : cases) {
         Calibration camera;
         camera.Put<float>("CaptureShutter", {milliseconds * 1000}).Put<float>("SensorTemperature", {temperature});
-        camera.Put<uint32_t>("BPBadnessOffset", {offset});
+        camera.Put<int32_t>("BPBadnessOffset", {offset});
         if (!table.empty()) camera.Put<float>("BadnessTable", {4, 3}, table);
         const BadnessScore score = CalculateImgScoreBadness(camera);
         EXPECT_EQ(score.m_uiBadness, badness) << milliseconds << " " << offset;
