@@ -61,7 +61,7 @@ void IPManager2::priWaitStageAutoProcessZt7() {
         }
         TakeMeasured(stage.m_Result);
     }
-    FinishStage(m_bGPUProcessing ? STATE_GPU_COMBINE : STATE_STAGE1, "priWaitStageAutoProcessZt7");
+    FinishStage(m_bGPUProcessing ? STATE_GPU_COMBINE : STATE_STAGE1, "priWaitStageAutoProcess");
     if (HasToBin()) {
         for (EImage image : kPreprocessed) m_Pictures.TakeNewSize(image);
         KeepPreprocessed();

@@ -37,5 +37,5 @@ void IPManager2::priStage1Process() {
 }
 
 void IPManager2::priWaitStage1Process() {
-    if (StageEnded(50)) FinishStage(STATE_STAGE2, "priWaitStage1Process");
+    if (StageEnded(50)) FinishStage(STATE_STAGE2, "priWaitStageStage1Zt7");
 }
