@@ -22,7 +22,9 @@ enum E_DEVELOP_PURPOSE {
 // must not overlap, and only one driver may have a file at a time, from its first setFile to its end: to the engines
 // all of them are the same window, with memory for one picture. So several pictures at once take as many processes.
 // Fork them before the first develop: engines have threads, and a copy without them hangs when it develops or exits.
-// A driver may live until the program exits, but then no other thread may be developing.
+// A driver may live until the program exits, but then nothing may be developing: a progress callback cancels, and
+// leaves exit() to whoever called process. Of the program and its libraries only one at a time may have drivers: when
+// the last of one library ends, engines and broker end for all.
 class ImageProcess {
 public:
     ImageProcess() = default;
