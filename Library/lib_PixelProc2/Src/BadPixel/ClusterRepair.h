@@ -8,7 +8,8 @@
 
 namespace FPixelProc2 {
 
-// The clusters of earlier cameras: their anchors count from 0, and a channel code outside 1 to 7 marks nothing.
+// The clusters of earlier cameras: their anchors count from 0, a channel code outside 1 to 7 marks nothing, and pixels
+// behind the picture's edge count as missing.
 struct FBadPixelCluster : FBadPixelClusterZt7 {};
 
 // Fills listed groups of defects, as BadPixelZt7/ClusterRepair.h tells. No stage needs it: it serves earlier cameras.

@@ -16,7 +16,8 @@ namespace FPixelProc2 {
 
 // Listed groups of defects are filled pixel by pixel, in place: each gets the value of the pixel nearby whose
 // surroundings match best, turned or mirrored. `table` is the entry of the calibration data; its clusters of one class
-// are repaired. The search reaches as far around a cluster as the table says, but no farther than `margin`.
+// are repaired. The search reaches as far around a cluster as the table says, but no farther than `margin`. A cluster
+// with another number of pixels than it lists throws FException.
 
 // Pixels marked in `marks` (may be null) stay.
 void RepairBadPixelClustersZt7(FPixmapTemplate<FPixelClassFlt32RGB>& picture, std::span<const uint16_t> table,
