@@ -181,10 +181,11 @@ TEST_F(DialogTest, TheKnobShowsWhetherItIsHeld) {
 }
 
 TEST_F(DialogTest, CancelEndsADevelopUnderWay) {
+    dialog.reset();  // its worker reads the script
     engine->rows = 10000;
     engine->steps.assign(10000, {3, 1});  // a strip each millisecond
     engine->change = [](tagAdjustmentParameters&) { std::this_thread::sleep_for(std::chrono::milliseconds(1)); };
-    Click("plus");
+    Show();
     QTimer::singleShot(50, dialog.get(), [this] { Click("cancel"); });
     EXPECT_FALSE(dialog->DoModal());
     dialog.reset();
@@ -193,8 +194,8 @@ TEST_F(DialogTest, CancelEndsADevelopUnderWay) {
 
 TEST_F(DialogTest, ThePointerIsBusyUntilThereIsAPreviewOrNone) {
     for (const int answer : {0, -1}) {
-        engine->steps = {{answer, 0}};
         dialog.reset();
+        engine->steps = {{answer, 0}};
         dialog = std::make_unique<OFillLightDialog>(driver);
         const OPreviewWnd& preview = dialog->previewWnd();
         EXPECT_EQ(preview.cursor().shape(), Qt::BusyCursor);
