@@ -35,9 +35,9 @@ protected:
         Open(camera);
     }
 
-    void Open(const SyntheticCamera& with) {
-        dialog.reset();
-        EXPECT_EQ(driver.setFile(TakePicture(folder, "a.vrf", with)), 0);
+    void Open(const SyntheticCamera& with, const std::string& name = "a.vrf") {
+        dialog.reset();  // its worker uses the driver
+        EXPECT_EQ(driver.setFile(TakePicture(folder, name, with)), 0);
         Show();
     }
     void Show() {
@@ -271,8 +271,7 @@ TEST_F(DialogTest, ALongLineIsCutAndShownWholeByItsToolTip) {
     const QString whole = line->text();
     EXPECT_TRUE(whole.startsWith("a.vrf  2024-06-21 12:00:00  F5.6  1/250s  ISO100  P  50mm")) << whole.toStdString();
     EXPECT_TRUE(line->toolTip().isEmpty());
-    driver.setFile(TakePicture(folder, std::string(100, 'w') + ".vrf"));
-    Show();
+    Open(camera, std::string(100, 'w') + ".vrf");
     line = Find<QLabel>("fileInfo");
     EXPECT_TRUE(line->text().endsWith("…"));
     EXPECT_TRUE(line->toolTip().contains("Standard"));
