@@ -59,6 +59,7 @@ struct SpecialPixInfo {
     uint32_t countX = 0;
     uint32_t countY = 0;
 
+    bool IsEmpty() const { return stepX <= 0 || stepY == 0; }  // a sensor without such pixels
     void Set(uint16_t x, uint16_t y, int16_t pitchX, uint16_t pitchY, uint32_t cols, uint32_t rows) {
         *this = {x, y, pitchX, pitchY, cols, rows};
     }

@@ -40,6 +40,7 @@ void MultiplyBlock(FPixmapTemplate<FPixelClassFlt32Mono>& plane, int x, int y, f
 // `multiply` gets the places of the grid in a picture of this size, and their gains.
 template <class T, class Multiply>
 void WalkGrid(int cols, int rows, const SpecialPixInfo& grid, const GainTable& table, const Multiply& multiply) {
+    if (grid.IsEmpty()) return;
     std::vector<float> line;
     auto stepY = static_cast<int>(grid.stepY);
     for (int y = static_cast<int>(grid.startY) + stepY; y < rows - stepY; y += stepY) {

@@ -46,6 +46,7 @@ void ForLumaSamples(const FPixmapTemplate<FPixelClassFlt32Mono>& plane, const Sp
 
 void ApplySpatialGainHPChroma(FPixmapTemplate<FPixelClassFlt32RGB>& image, const SpecialPixInfo& grid,
                               const GainTable& red, const GainTable& green, const GainTable& blue) {
+    if (grid.IsEmpty()) return;
     std::vector<float> reds, greens, blues;
     GridCorner at(grid, 1);
     for (int j = 0, y = at.y; j < kGridRows && y < image.GetRows(); ++j, y += at.stepY) {
@@ -70,6 +71,7 @@ void ApplySpatialGainHPChroma2(FPixmapTemplate<FPixelClassFlt32RGB>& image, cons
 
 void ApplySpatialGainHPLuma(FPixmapTemplate<FPixelClassFlt32Mono>& bluePlane, const SpecialPixInfo& grid,
                             const GainTable& b0, const GainTable& b1, const GainTable& b2, const GainTable& b3) {
+    if (grid.IsEmpty()) return;
     const GainTable* tables[] = {&b0, &b1, &b2, &b3};
     std::vector<float> lines[4];
     GridCorner at(grid, 1);

@@ -43,6 +43,7 @@ void Straighten(Chroma& chroma, Blue& blue, const FCamdata& data, const Highligh
 
     const int size = capture.lowRes ? 1 : 2;  // blue samples that a pixel is wide and high
     const SpecialPixInfo& grid = capture.grid;
+    if (grid.IsEmpty()) return;
     for (int y = static_cast<int>(grid.startY); y < chroma.GetRows(); y += static_cast<int>(grid.stepY))
         for (int x = static_cast<int>(grid.startX); x < chroma.GetCols(); x += grid.stepX) {
             float sum = 0;

@@ -27,6 +27,7 @@ void MultiplyRow(std::span<Pixel> row, const std::vector<float> (&gains)[3], con
 
 template <class Visit>
 void ForGrid(int cols, int rows, const SpecialPixInfo& grid, const Visit& visit) {
+    if (grid.IsEmpty()) return;
     const auto stepY = static_cast<int>(grid.stepY);
     for (int y = static_cast<int>(grid.startY) + stepY; y < rows - stepY; y += stepY)
         for (int x = static_cast<int>(grid.startX) + grid.stepX; x < cols - grid.stepX; x += grid.stepX) visit(x, y);

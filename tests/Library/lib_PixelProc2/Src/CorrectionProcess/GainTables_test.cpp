@@ -112,6 +112,7 @@ TEST(GainTables, GridFormsChangeBlueOfTheGrid) {
     auto plane = Paint<FPixelClassFlt32Mono>(160, 24, Flat{40});
     ApplySpatialGainForBch(image, grid, table);
     ApplySpatialGainForBch(plane, grid, table);
+    ApplySpatialGainForBch(image, SpecialPixInfo(), table);  // no grid
     for (int y = 0; y < 12; ++y)
         for (int x = 0; x < 80; ++x) {
             float expected = 40;

@@ -24,12 +24,15 @@ TEST(HighlightPixelGrid, GainsFollowTheGrid) {
     const float two[] = {2};
     auto chroma = Paint<FPixelClassFlt32RGB>(200, 150, Flat{8});
     auto blue = Paint<FPixelClassFlt32Mono>(400, 300, Flat{8});
-    ApplySpatialGainHPChroma(chroma, Grid(1, 2, 4, 4), gains, {two, 1, 1}, gains);
-    ApplySpatialGainHPLuma(blue, Grid(1, 2, 4, 4), gains, {two, 1, 1}, gains, {two, 1, 1});
+    for (const SpecialPixInfo& grid : {Grid(1, 2, 4, 4), Grid(0, 0, 0, 0)}) {  // the second one is none
+        ApplySpatialGainHPChroma(chroma, grid, gains, {two, 1, 1}, gains);
+        ApplySpatialGainHPLuma(blue, grid, gains, {two, 1, 1}, gains, {two, 1, 1});
+    }
 
     int changed = 0;
     for (const auto& pixel : chroma) changed += pixel.g != 8;
     EXPECT_EQ(changed, 50 * 37);
+    EXPECT_EQ(*blue.PixelAt(1, 0), 8);
     struct {
         int i, j;  // in the grid
         float chroma, luma;

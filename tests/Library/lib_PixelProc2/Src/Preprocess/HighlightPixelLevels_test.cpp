@@ -70,6 +70,9 @@ TEST(HighlightPixelLevels, StraightenTheGridAndNothingElse) {
     EXPECT_EQ(*blue.PixelAt(3, 3), 7150);  // where samples are full
     EXPECT_EQ(samples.PixelAt(1, 1)->b, 500);
     EXPECT_EQ(samples.PixelAt(1, 2)->b, -1);
+    capture.grid = {};
+    ApplyLUTColorShadingGaintoHLPs(chroma, blue, samples, capture.camera, capture);
+    EXPECT_EQ(*blue.PixelAt(0, 0), 500);
 }
 
 // Spatial gains come before the samples are taken, colour shading after that. The first row and column have none.

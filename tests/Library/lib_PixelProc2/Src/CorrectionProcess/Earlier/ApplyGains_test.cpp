@@ -52,6 +52,7 @@ TEST(ApplyGains, CurvesChangeBlueOfTheGrid) {
         auto plane = Paint<FPixelClassFlt32Mono>(40, 24, Flat{c.before});
         ApplyLUTForBch(image, lut, grid);
         ApplyLUTForBch(plane, lut, grid);
+        ApplyLUTForBch(image, lut, SpecialPixInfo());  // no grid
         int changed = 0;
         for (const auto& pixel : image) changed += pixel.b == c.after;
         for (float sample : plane) changed += sample == c.after;
