@@ -15,7 +15,6 @@ struct Header {
     EmFileType fileType = EmFileType::None;
     uint32_t version = 0;         // of the container: major in the upper 16 bits, minor in the lower
     uint64_t processVersion = 0;  // since version 4.0
-    std::array<uint8_t, 16> uniqueIdentifier{};
     uint32_t markBits = 0;
     uint32_t width = 0;  // of the image in pixels, as the sensor lies
     uint32_t height = 0;
