@@ -66,7 +66,7 @@ void AutoAdjustSliders(const std::vector<int>& histogram, const Table& forward, 
     double contrast = 0, shadow = 0, highlight = 0;
     for (int k = 0; k < kCriteria; ++k) {
         const int level = forward[static_cast<uint32_t>(std::min<long>(std::lround(factor * pixel[k]), kBrightest))];
-        const double missing = fvaTARGETS[k] - level / 16;
+        const double missing = fvaTARGETS[k] - level / 16.0;
         contrast += fvaCONTRASTWEIGHTS[k] * missing;
         shadow += fvaSHADOWWEIGHTS[k] * missing;
         highlight += fvaHIGHLIGHTWEIGHTS[k] * missing;

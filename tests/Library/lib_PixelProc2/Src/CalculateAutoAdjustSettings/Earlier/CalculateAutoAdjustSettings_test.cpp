@@ -37,6 +37,7 @@ TEST(CalculateAutoAdjustSettings, ProposalsForKnownPictures) {
         {Paint<FPixelClass48SRGB>(200, 150, Flat{0}), -2, 1.5, 0.6, 1.5, 1.5, 0.7, {0, 1, 2}},
         {Paint<FPixelClass48SRGB>(200, 150, Flat{1960}), 0, 0, 1.4, -0.3, 1.5, 0.7, {0, 1, 2}},
         {Paint<FPixelClass48SRGB>(200, 150, Ramp{0, 10, 8}), 0, 0.5, 0.1, 0.3, 0.6, 0.7, {0, 1, 2}},
+        {Paint<FPixelClass48SRGB>(200, 150, Ramp{618, 3, 1}), 0, 0.8, 0.9, 0.3, 1.5, 0.7, {0, 1, 2}},
         {Paint<FPixelClass48SRGB>(200, 150, Ramp{2400, 3, 2, -1100}), 0.5, 0.1, 1.3, -0.2, 1.5, 0.5, {28, 19, 0}},
         {Paint<FPixelClass48SRGB>(200, 150, Patches), 0, 0.7, 0.5, 0, 1.4, -0.5, {0, 0, 1}},
         {Paint<FPixelClass48SRGB>(43, 47, Ramp{800, 20, 30, 300}), 0, -0.1, 1.2, -0.4, 1.5, 0.7, {0, 4, 7}},
