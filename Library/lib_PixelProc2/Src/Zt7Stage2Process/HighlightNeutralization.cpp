@@ -9,7 +9,7 @@ HighlightLevels::HighlightLevels(const DevelopJob& job)
     : m_cfGains(UsableGain(FColorFloat32(job.m_Capture.m_cfWBGains))), m_fSensorGain(SensorGainOf(job)) {
     const bool composed = job.m_Settings.m_bComposed;
     const bool early = job.m_Values.m_bHPByPass || job.m_pProfile->neutralizesEarly;
-    m_bByShare = !composed && HasDigitalGain(job);
+    m_bByShare = HasDigitalGain(job);
 
     struct Levels {
         float low, lowByBlend, high, highByBlend;

@@ -30,5 +30,5 @@ inline float ISOGainOf(const DevelopJob& job) { return job.m_Settings.m_bCompose
 // Whether the raw colours were multiplied by more than the sensor's own gain.
 inline bool HasDigitalGain(const DevelopJob& job) {
     const FColorFloat& gain = job.m_Capture.m_cfDigitalISOGain;
-    return gain.r > 1 || gain.g > 1 || gain.b > 1;
+    return !job.m_Settings.m_bComposed && (gain.r > 1 || gain.g > 1 || gain.b > 1);
 }

@@ -54,7 +54,7 @@ inline FColorFloat32 PlainBlend(const FColorFloat32& c, const DevelopJob& job, c
     const float alpha = PlainPower(std::clamp(keep, 0.0f, 1.0f), exponent), beta = PlainPower(alpha, 1 / exponent);
 
     const FColorFloat& digital = job.m_Capture.m_cfDigitalISOGain;
-    const bool signedNoise = std::max({digital.r, digital.g, digital.b}) > 1;
+    const bool signedNoise = !composed && std::max({digital.r, digital.g, digital.b}) > 1;
     auto positive = [&](float v) { return signedNoise ? v : std::max(0.0f, v); };
     const FColorFloat32 own(positive(c.r), positive(c.g), positive(c.b)), full = matrix * own;
     auto lookUp = [&](double i) {

@@ -61,8 +61,9 @@ TEST(RawColorBlending, CorrectsStrongColoursInFullAndLeavesDarkGreysAlone) {
 TEST(RawColorBlending, BlendsCompositionsByTheBrightnessOfASingleExposure) {
     DevelopJob job = Job();
     const auto colors = Paint<FPixelClassFlt32RGB>(203, 1, Noise(-60, 900));
-    for (bool composed : {true, false}) {
+    for (const auto& [composed, gain] : {std::pair(true, 1.0), {true, 1.5}, {false, 1.0}}) {
         job.m_Settings.m_bComposed = composed;
+        job.m_Capture.m_cfDigitalISOGain.g = gain;
         const RawColorBlending blending(job, kMatrix);
         for (float divisor : {1.f, 4.f})
             for (const FColorFloat32 color : colors) {
