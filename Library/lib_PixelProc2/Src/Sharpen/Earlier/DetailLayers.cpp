@@ -45,6 +45,19 @@ void CreateColorSharpL(const FPixmapTemplate<FPixelClass48SRGB>& layer, const FP
     });
 }
 
+void ApplyColorSharpL(const FPixmapTemplate<FPixelClass48RGB>& target, const FPixmapTemplate<FPixelClass48RGB>& source,
+                      const FPixmapTemplate<FPixelClass48SRGB>& layer, float amount, EImageSize imageSize) {
+    const float share = 0.25f * amount * (imageSize == IMAGE_SIZE_LOW ? 0.70710677f : 1);
+    ForPixels(source, 0, [&](int x, int y) {
+        const FPixelClass48RGB& from = *source.PixelAt(x, y);
+        const FPixelClass48SRGB& detail = *layer.PixelAt(x, y);
+        auto add = [share](int value, int difference) {
+            return CutHalfUp(Limit(static_cast<float>(value) + share * static_cast<float>(difference), 0.f, 65534.f));
+        };
+        *target.PixelAt(x, y) = FColorInt(add(from.r, detail.r), add(from.g, detail.g), add(from.b, detail.b));
+    });
+}
+
 namespace FPixelProc2 {
 
 void Sharpen(const FPixmapTemplate<FPixelClassFlt32RGB>& target, const FPixmapTemplate<FPixelClassFlt32RGB>& source,

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Library/lib_PixelProc2/Src/Pixmaps/FPixmap.h"
+#include "interface/EngineInterface.h"
 
 // Detail as pictures of their own. No stage needs them. Layers hold four steps to a level; those made of a picture
 // leave its outermost pixels as they are.
@@ -8,6 +9,9 @@
 // The detail of each channel that stands out from noise. Negative samples count as 0.
 void CreateColorSharpL(const FPixmapTemplate<FPixelClass48SRGB>& layer, const FPixmapTemplate<FPixelClass48SRGB>& image,
                        float gain);
+// Adds such a layer `amount` times. Small pictures get less.
+void ApplyColorSharpL(const FPixmapTemplate<FPixelClass48RGB>& target, const FPixmapTemplate<FPixelClass48RGB>& source,
+                      const FPixmapTemplate<FPixelClass48SRGB>& layer, float amount, EImageSize imageSize);
 
 namespace FPixelProc2 {
 

@@ -20,6 +20,13 @@ TEST(DetailLayers, HoldWhatStandsOutFromNoise) {
     // 4000 above the mean; a tenth of the value counts.
     EXPECT_EQ(FColorInt(*layer.PixelAt(1, 1)), FColorInt(4000, 4000, 4000));
     EXPECT_EQ(FColorInt(*layer.PixelAt(0, 1)), FColorInt(0, 0, 0));
+
+    const auto target = Paint<FPixelClass48RGB>(3, 3, Flat{1000});
+    ApplyColorSharpL(target, target, layer, 0.5f, IMAGE_SIZE_HI);
+    EXPECT_EQ(FColorInt(*target.PixelAt(1, 1)), FColorInt(1500, 1500, 1500));
+    ApplyColorSharpL(target, target, layer, -1, IMAGE_SIZE_LOW);
+    EXPECT_EQ(FColorInt(*target.PixelAt(1, 1)), FColorInt(793, 793, 793));
+    EXPECT_EQ(FColorInt(*target.PixelAt(0, 1)), FColorInt(1000, 1000, 1000));
 }
 
 TEST(DetailLayers, LumaDetailKeepsColors) {
