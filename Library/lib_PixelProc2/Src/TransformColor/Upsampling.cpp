@@ -31,6 +31,17 @@ void Enlarge(const FPixmapTemplate<Pixel>& source, const FSize& size, int firstR
                 &source, false, RESIZE_GAUSSIAN, kTaps, tables.data(), tables.size());
 }
 
+// Red takes the place of film grain, which filters over all channels would take for light.
+void CopyWithoutGrain(const Image& from, const Image& to) {
+    ForRows(from.GetRows(), [&](int y) {
+        for (int x = 0; x < from.GetCols(); ++x) {
+            FPixelClass48RGB pixel = *from.PixelAt(x, y);
+            pixel.b = pixel.r;
+            *to.PixelAt(x, y) = pixel;
+        }
+    });
+}
+
 // The wanted rows, enlarged by `enlarge(band, first row)` and sharpened.
 template <class Enlarger>
 Image MakeRows(const Image& image, const FSize& size, int firstRow, int rows, const EnlargementOptions& options,
@@ -40,12 +51,7 @@ Image MakeRows(const Image& image, const FSize& size, int firstRow, int rows, co
     const int cols = size.GetCols();
     const Image band = scratch.CarveMap<FPixelClass48RGB>(cols, end - first, kNoMemory);
     enlarge(band, first);
-    if (options.grain) {
-        // What the sharpening takes for blue.
-        ForRows(end - first, [&](int y) {
-            for (int x = 0; x < cols; ++x) band.PixelAt(x, y)->b = band.PixelAt(x, y)->r;
-        });
-    }
+    if (options.grain) CopyWithoutGrain(band, band);
     ResizeSharp(band, options.strongSharpen ? 2.0f : 1.0f, sharpLimit);
     const Image wanted(band.GetRowPtr(firstRow - first), cols, rows);
     if (options.grain) {
@@ -85,9 +91,14 @@ void CustomOutputProcess(const Image& image, const FSize& size, int firstRow, co
                          Scratch& scratch, const FPixmap& output) {
     const FPixmap::Type type = output.GetPixelType();
     const bool wide = type == FPixmap::RGB48;
+    Image colors = image;
+    if (options.grain) {
+        colors = scratch.CarveMap<FPixelClass48RGB>(image.GetCols(), image.GetRows(), kNoMemory);
+        CopyWithoutGrain(image, colors);
+    }
     const Image rows =
         MakeRows(image, size, firstRow, output.GetRows(), options, wide ? kSharpLimit16Bit : kSharpLimit8Bit, scratch,
-                 [&](const Image& band, int first) { FPixelProc2::ResampleOutputBySRCNN(band, image, first, type); });
+                 [&](const Image& band, int first) { FPixelProc2::ResampleOutputBySRCNN(band, colors, first, type); });
     if (wide) CopyResult<FPixelClass48RGB>(rows, output, 65535);
     if (type == FPixmap::RGB24) CopyResult<FPixelClass24RGB>(rows, output, 255);
     if (type == FPixmap::ARGB32) CopyResult<FPixelClass32ARGB>(rows, output, 255);

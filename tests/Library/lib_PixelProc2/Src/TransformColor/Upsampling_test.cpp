@@ -83,6 +83,17 @@ TEST_F(Upsampling, SuperResolutionFillsEveryKindOfOutput) {
     ExpectEvenOutput<FPixelClassFlt32RGB>(200, 0);
 }
 
+TEST_F(Upsampling, SuperResolutionDoesNotSeeTheGrain) {
+    Picture<FPixelClass48RGB> outputs[2] = {{106, 78}, {106, 78}};
+    for (const auto& output : outputs) {
+        MEM_INFO memory(m_aMemory.data(), m_aMemory.size());
+        Scratch scratch(memory);
+        CustomOutputProcess(image, {106, 78}, 0, {true, false}, scratch, output);
+        for (FPixelClass48RGB& pixel : image) pixel.b = 0;
+    }
+    for (size_t i = 0; i < outputs[0].Count(); ++i) ASSERT_EQ(outputs[0].begin()[i].r, outputs[1].begin()[i].r) << i;
+}
+
 TEST_F(Upsampling, SaysWhenMemoryIsShort) {
     m_aMemory.resize(1000);
     EXPECT_THROW(Enlarge(50, {}), FExceptionLentMemory);
