@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <cstdlib>
+#include <cstring>
 
 #include "tests/Library/lib_ImageProc/Src/FIPEngine2/RealStages.h"
 
@@ -135,6 +136,24 @@ TEST(QuickDisplay, FitsIntoItsBox) {
         EXPECT_EQ(user.DisplayQuickly(), 0);
         EXPECT_EQ(delivered, c.delivered) << c.asked.GetCols() << " x " << c.asked.GetRows();
     }
+}
+
+// Also where the picture is smaller than the display's own frame.
+TEST(QuickDisplay, HasNothingOfOldMemoryAtItsEdges) {
+    RealStages stages(37, false, 0, SyntheticCamera::Frame::Real);
+    EngineUser& user = stages.user;
+    SyntheticCamera::Area& active = user.camera.active;
+    active.left += 12, active.top += 12, active.right -= 12, active.bottom -= 12;
+    stages.Photograph(FlatScene());
+    user.record.usWidth = 1024, user.record.usHeight = 682;
+    user.record.srColorFillLight = {1, 1};
+    ASSERT_EQ(user.Develop(MODE_PREVIEW), 0);
+    stages.Watch<FIPERequestZt7StageQuickDis>([](auto& request, bool done) {
+        if (!done) std::memset(request.m_Scratch.m_pStart, 0x7F, request.m_Scratch.m_ullFree);
+    });
+    ASSERT_EQ(user.DisplayQuickly(), 0);
+    const auto [darkest, brightest] = std::ranges::minmax(user.output);
+    EXPECT_LT(brightest - darkest, 5);
 }
 
 // Restored lights and ghosts are known from a map of the whole frame, which an export leaves behind, too.

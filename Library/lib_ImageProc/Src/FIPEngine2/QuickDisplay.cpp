@@ -79,6 +79,7 @@ private:
         }
         const FRect& all = m_Geometry.m_rcReducedActive;
         GenerateRetinexLogGain(PartOf(picture, all), PartOf(map, all), capture, m_Request.m_Scratch, m_Job.m_pCancel);
+        RepeatEdge(map, all);
         return PartOf(map, m_Geometry.m_rcTrim);
     }
 
