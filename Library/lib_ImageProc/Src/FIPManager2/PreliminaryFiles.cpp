@@ -23,6 +23,9 @@ namespace {
 
 // Single frames have no such files.
 constexpr const char* kOnlyComposed[] = {"_ScM", "_ScMB", "_SIO", "_SG", "_EA"};
+// An empty file beside a composition: a single frame of the older sensor was stored after it. Dates wouldn't tell, as
+// copies have others.
+constexpr char kLaterSingle[] = "_Single";
 
 // Numbers that no stage makes would lead the next ones out of their tables.
 bool IsPicture(const FPixmap& map) {
@@ -63,22 +66,25 @@ PreliminaryFiles::PreliminaryFiles(const FIPManagerRequest& request, bool bHPByP
 }
 
 bool PreliminaryFiles::HoldComposition() const {
-    return !m_sPath.empty() && std::ranges::any_of(kOnlyComposed, [&](const char* name) {
+    const auto exists = [&](const char* name) {
         std::error_code error;
         return fs::exists(m_sPath + name, error);
-    });
+    };
+    return !m_sPath.empty() && std::ranges::any_of(kOnlyComposed, exists) && !exists(kLaterSingle);
 }
 
 void PreliminaryFiles::Move(Way way, const PictureStore& pictures) const {
+    // What was composed there is so no more, unless the files have names of their own.
     for (const char* name : kOnlyComposed) {
         std::error_code error;
-        if (way == Write) fs::remove(m_sPath + name, error);  // what was composed there is so no more
+        if (way == Write && m_sEnding.empty()) fs::remove(m_sPath + name, error);
     }
     MoveImage(way, "POI", pictures, EImage::PreprocessOut);
     MoveImage(way, "PB", pictures, EImage::PreprocessBlue);
     MoveImage(way, "SM", pictures, EImage::PreprocessSatMap);
     MoveImage(way, m_pMapName, pictures, EImage::PreprocessGhostMap);
     MoveImage(way, "RI", pictures, EImage::PreprocessRtnx);
+    if (way == Write && HoldComposition()) std::ofstream(m_sPath + kLaterSingle);
 }
 
 void PreliminaryFiles::Move(Way way, const PictureStore& pictures, ComposedCapture& capture) const {
@@ -97,6 +103,8 @@ void PreliminaryFiles::Move(Way way, const PictureStore& pictures, ComposedCaptu
     const auto isRatio = [](auto value) { return std::isfinite(value) && value > 0; };
     if (!std::ranges::all_of(capture.m_adExposureRatio, isRatio)) Fail(Read, "read", "SG");
     if (!std::ranges::all_of(capture.m_afExposureRatio, isRatio)) Fail(Read, "read", "EA");
+    std::error_code error;
+    if (way == Write) fs::remove(m_sPath + kLaterSingle, error);
 }
 
 void PreliminaryFiles::MoveImage(Way way, const char* name, const PictureStore& pictures, EImage image) const {

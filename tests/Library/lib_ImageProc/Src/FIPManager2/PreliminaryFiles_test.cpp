@@ -156,6 +156,23 @@ TEST_P(PreliminaryFiles, HoldACompositionWithItsWeights) {
     EXPECT_EQ(Develop(), picture);
 }
 
+TEST_P(PreliminaryFiles, ShowWhatWasStoredLast) {
+    const std::vector<uint8_t> single = Develop();
+    Name(m_Folder.Path("a"));
+    for (bool composed : {true, false, true}) {
+        SCOPED_TRACE(composed);
+        ASSERT_EQ(composed ? user.Compose(1, 1, 4000, MODE_PRELIMINARY_FILES) : user.Develop(MODE_PRELIMINARY_FILES),
+                  composed ? 2 : 0);
+        for (const auto& file : fs::directory_iterator(m_Folder.Path())) fs::last_write_time(file, {});  // as in a copy
+        user.engine.freeDllMemory(E_FREE_DLL_WINDOW_KEEP_BLOCKS, 1, nullptr);
+        EXPECT_EQ(Develop() == single, !composed);
+        user.engine.freeDllMemory(E_FREE_DLL_WINDOW_KEEP_BLOCKS, 1, nullptr);
+        // The older sensor's single frames have names of their own, so the composition is still there.
+        EXPECT_EQ(user.Compose(1, 1), composed || GetParam().cameraType == 22 ? 2 : -102);
+        user.engine.freeDllMemory(E_FREE_DLL_WINDOW_KEEP_BLOCKS, 1, nullptr);
+    }
+}
+
 TEST_P(PreliminaryFiles, NeedAName) {
     EXPECT_EQ(user.Develop(MODE_PRELIMINARY_FILES), -2);
     Name("");
