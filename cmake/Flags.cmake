@@ -24,6 +24,6 @@ if(SANITIZER)
   endif()
 endif()
 # So that the loader of an older processor refuses our files, which would end their host with an illegal instruction.
-target_link_options(flags INTERFACE LINKER:-z,x86-64-v3)
+target_link_options(flags INTERFACE LINKER:-z,x86-64-v3 LINKER:--as-needed)
 find_package(Threads REQUIRED)
 target_link_libraries(flags INTERFACE Threads::Threads ${CMAKE_DL_LIBS})

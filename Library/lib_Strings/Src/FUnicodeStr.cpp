@@ -152,11 +152,6 @@ bool FUnicodeStr::Split(const FUnicodeStr& separator, FUnicodeStr& left, FUnicod
 
 unsigned int FUnicodeStr::StrLen(const unsigned short* text) { return static_cast<unsigned int>(View(text).size()); }
 
-int FUnicodeStr::CompareFUnicodeStrings(FUnicodeStr& a, FUnicodeStr& b) {
-    int order = a.m_Text.compare(b.m_Text);
-    return (order > 0) - (order < 0);
-}
-
 void FUnicodeStr::Format(const char* format, ...) {
     char text[8192];
     va_list arguments;

@@ -59,7 +59,7 @@ public:
     bool Split(const unsigned short* separator, FUnicodeStr& left, FUnicodeStr& right) const;
     bool Split(const FUnicodeStr& separator, FUnicodeStr& left, FUnicodeStr& right) const;
     static unsigned int StrLen(const unsigned short* text);
-    // -1, 0 or 1 by code units.
+    // -1, 0 or 1 in the order of the user's language. How characters are composed, and their width, doesn't count.
     static int CompareFUnicodeStrings(FUnicodeStr& a, FUnicodeStr& b);
 
     void Format(const char* format, ...) __attribute__((format(printf, 2, 3)));  // cut at 8191 characters

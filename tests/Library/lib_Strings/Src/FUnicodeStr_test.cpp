@@ -78,9 +78,29 @@ TEST(FUnicodeStr, ComparesWithoutCaseAndByUnits) {
     FUnicodeStr abd("abd");
     EXPECT_EQ(abc.StrNCmp(abc, abd, 2), 0);
     EXPECT_EQ(abc.StrNCmp(abc, abd, 3), -1);
-    EXPECT_EQ(FUnicodeStr::CompareFUnicodeStrings(abd, abc), 1);
     EXPECT_TRUE(abc != abd);
     EXPECT_TRUE(abc == FUnicodeStr("abc").GetStr());
+}
+
+TEST(FUnicodeStr, SortsAsTheUsersLanguageDoes) {
+    setenv("LC_ALL", "en_US.UTF-8", 1);
+    const struct {
+        const char* what;
+        Unit a[3], b[3];
+        int order;
+    } cases[] = {{"by letter", {'Z'}, {'a'}, 1},
+                 {"by accent", {'e', 'z'}, {0xE9, 'a'}, 1},
+                 {"then accent", {'e'}, {0xE9}, -1},
+                 {"then case", {'a'}, {'A'}, -1},
+                 {"composed", {0xE9}, {'e', 0x301}, 0},
+                 {"full width", {0xFF21}, {'A'}, 0},
+                 {"half width", {0xFF76, 0xFF9E}, {0x30AC}, 0},
+                 {"raised", {'2'}, {0xB2}, -1}};
+    for (const auto& [what, a, b, order] : cases) {
+        FUnicodeStr first(a), second(b);
+        EXPECT_EQ(FUnicodeStr::CompareFUnicodeStrings(first, second), order) << what;
+        EXPECT_EQ(FUnicodeStr::CompareFUnicodeStrings(second, first), -order) << what;
+    }
 }
 
 TEST(FUnicodeStr, SplitsAtTheFirstSeparator) {
