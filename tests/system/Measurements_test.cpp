@@ -152,10 +152,12 @@ TEST(Fringes, LoseTheirColour) {
             const auto [least, most] = std::minmax({pixel[0], pixel[1], pixel[2]});
             return most - least;
         };
+        photo.record.usDefringeHue2 = 5;  // not that of the violet
         const int violet = strength(kViolet), green = strength(kGreen), red = strength(kRed);
         photo.user.SendOnly({});
         ASSERT_EQ(photo.Measure(E_SELF_ADJ_DEFRINGE, MODE_PREVIEW, kViolet), 0);
         EXPECT_EQ(photo.record.usDefringeFlags, 2);
+        photo.user.SendOnly({EAdjustmentParameters::usDefringeFlags});  // the window has learnt the hue
         EXPECT_LT(strength(kViolet), violet * 3 / 4);
         EXPECT_NEAR(strength(kGreen), green, 2);
         photo.user.SendOnly({});

@@ -92,11 +92,13 @@ void IPManager2::priCompleteDefringeHue() {
     const float hue = RGB2HSV(FColorFloat32(MeasureColorAt(point))).r;
     FDebugPrintf("Calculated Hue:%f\n", hue);
 
-    // Each half of the hue circle has a correction of its own.
-    tagAdjustmentParameters& result = m_pCurrentRequest->m_Result;
-    auto hundredths = [](float part) { return static_cast<uint16_t>(part * 100); };
-    result.usDefringeHue1 = hue < 0.5f ? hundredths(hue) : kNoDefringeHue;
-    result.usDefringeHue2 = hue < 0.5f ? kNoDefringeHue : hundredths(hue - 0.5f);
+    // Each half of the hue circle has a correction of its own. The window keeps its hue, and that of the other half.
+    const bool isFirst = hue < 0.5f;
+    const auto hundredths = static_cast<uint16_t>((isFirst ? hue : hue - 0.5f) * 100);
+    tagAdjustmentParameters &result = m_pCurrentRequest->m_Result, &set = *m_pCurrentRequest->m_pParameterSet;
+    result.usDefringeHue1 = isFirst ? hundredths : kNoDefringeHue;
+    result.usDefringeHue2 = isFirst ? kNoDefringeHue : hundredths;
+    (isFirst ? set.usDefringeHue1 : set.usDefringeHue2) = hundredths;
     m_pCurrentRequest->m_bMeasured = true;
     m_pCurrentRequest->m_Status.m_uiState = FAsync::Complete;
 }
