@@ -195,6 +195,18 @@ TEST(AutomaticValues, MakeTheNextDevelopBetter) {
     }
 }
 
+// Whoever has them switched on finds them in the window's settings.
+TEST(AutomaticValues, StayWhenTheyAreSwitchedOff) {
+    Photograph photo(37, FlatScene({0.2f, 0.2f, 0.2f}));
+    const int before = photo.Develop({})[1];
+    photo.record.bAutoFirstStrip = 1;
+    photo.user.SendOnly({EAdjustmentParameters::bAutoFirstStrip});
+    ASSERT_EQ(photo.Measure(E_SELF_ADJ_AUTO, MODE_DEVELOP), 0);
+    photo.record.bAutoFirstStrip = 0;
+    photo.user.SendOnly({EAdjustmentParameters::bAutoFirstStrip});
+    EXPECT_GT(photo.Develop({})[1], before + 30);
+}
+
 // High ISO leaves a smaller picture, and only that is measured, also when it has just been made.
 TEST(AutomaticValues, AreTheSameWhenAskedForAgain) {
     for (uint32_t dataFormat : {37u, 39u}) {

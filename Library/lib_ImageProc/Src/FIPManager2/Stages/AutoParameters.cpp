@@ -46,8 +46,9 @@ void IPManager2::TakeMeasured(const AutoAdjustValues& values) {
 
     // Only whoever asks for it gets a picture with these values.
     tagAdjustmentParameters& set = *request.m_pParameterSet;
-    if (!set.bAutoFirstStrip || !request.m_pOutput) return;
+    if (!set.bAutoFirstStrip || m_Job.m_Settings.m_bPickedPoint) return;
     SetMeasuredValues(set, values, m_Job.m_Settings.m_bBnW);
+    if (!request.m_pOutput) return;  // no stage follows
     m_Job.m_Values.Take(set, m_Job.m_Settings.m_bBnW);
     DescribePictures(request, m_Job, m_Pictures.GetAll());
 }
