@@ -207,6 +207,22 @@ TEST(AutomaticValues, StayWhenTheyAreSwitchedOff) {
     EXPECT_GT(photo.Develop({})[1], before + 30);
 }
 
+// A zoom shows the sensor's own pixels, so what is picked there is smaller.
+TEST(AutomaticValues, OfAPointInAZoomAreThoseOfASmallSpot) {
+    for (const auto& [mode, least, most] : {std::tuple(MODE_PREVIEW, -10, 0), {MODE_ZOOM, 5, 10}}) {
+        Photograph photo(37, [](float x, float y) {
+            const bool spot = std::abs(x - kTinted.x) < 0.02f && std::abs(y - kTinted.y) < 0.03f;
+            return spot ? Light{0.15f, 0.15f, 0.15f} : Light{0.7f, 0.7f, 0.7f};
+        });
+        photo.record.usZoomRight = photo.record.usOption124 = photo.record.usWidth / 2;
+        photo.record.usZoomBottom = photo.record.usOption125 = photo.record.usHeight / 2;
+        photo.record.srValue101 = {100, 1};
+        ASSERT_EQ(photo.Measure(E_SELF_ADJ_AUTO_AT_POINT, mode, kTinted), 0);
+        EXPECT_TRUE(least < photo.record.srColorExposure.iNumerator && photo.record.srColorExposure.iNumerator < most)
+            << photo.record.srColorExposure.iNumerator;
+    }
+}
+
 // High ISO leaves a smaller picture, and only that is measured, also when it has just been made.
 TEST(AutomaticValues, AreTheSameWhenAskedForAgain) {
     for (uint32_t dataFormat : {37u, 39u}) {
