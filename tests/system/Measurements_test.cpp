@@ -36,6 +36,11 @@ public:
         return user.Measure(kind, mode, static_cast<int>(place.x * m_szPicture.GetCols() / m_Scale),
                             static_cast<int>(place.y * m_szPicture.GetRows() / m_Scale));
     }
+    int Compose() {
+        const auto& version = user.camera.header.processVersion;
+        record.ullProcessVersion = ProcessVersion(version[0], version[1], version[2], version[3]);
+        return user.Compose(1, 1);
+    }
     // Blue, green and red at a place of the whole developed picture, 0 to 255.
     const uint8_t* Develop(Place place) {
         record.usWidth = static_cast<uint16_t>(m_szPicture.GetCols());
@@ -123,9 +128,7 @@ TEST(GreyBalance, WorksOnComposedPictures) {
     for (uint32_t dataFormat : {37u, 39u}) {
         SCOPED_TRACE(dataFormat);
         Photograph photo(dataFormat, scene);
-        const auto& version = photo.user.camera.header.processVersion;
-        photo.record.ullProcessVersion = ProcessVersion(version[0], version[1], version[2], version[3]);
-        ASSERT_EQ(photo.user.Compose(1, 1), 2);
+        ASSERT_EQ(photo.Compose(), 2);
         ASSERT_EQ(photo.Measure(E_SELF_ADJ_GRAY_BALANCE, MODE_PREVIEW, kTinted), 0);
         EXPECT_LT(photo.record.usColorAdjustR, photo.record.usColorAdjustB);
         photo.user.SendOnly({});  // the window has learnt it, too
@@ -193,6 +196,41 @@ TEST(AutomaticValues, MakeTheNextDevelopBetter) {
             }
         }
     }
+}
+
+// The tones of a series are measured, too, and belong to its values. They are those of all of it: a lamp beside the
+// crop counts.
+TEST(AutomaticValues, OfComposedPicturesComeWithTheirTones) {
+    auto scene = [](float x, float y) { return x > 0.9f && y < 0.1f ? Light{1, 1, 1} : Light{0.4f, 0.4f, 0.4f}; };
+    constexpr Place kWall = {0.5f, 0.5f};
+    for (uint32_t dataFormat : {37u, 39u}) {
+        for (const auto& [kind, grey] : {std::pair(E_SELF_ADJ_AUTO, 170), {E_SELF_ADJ_AUTO_AT_POINT, 120}}) {
+            SCOPED_TRACE(testing::Message() << dataFormat << ", kind " << kind);
+            Photograph photo(dataFormat, scene);
+            ASSERT_EQ(photo.Compose(), 2);
+            photo.user.SendOnly({});
+            photo.Develop({});
+            photo.user.SendOnly({});
+            const uint16_t all = photo.record.usCropRight;
+            photo.record.usCropRight = photo.record.usWidth = photo.record.usWidth * 3 / 4;
+            ASSERT_EQ(photo.Measure(kind, MODE_PREVIEW, kWall), 0);
+            photo.record.usCropRight = all;
+            EXPECT_NEAR(photo.Develop(kWall)[1], grey, 10);
+        }
+    }
+}
+
+// Then only the tones are new.
+TEST(AutomaticValues, LeaveWhatWasDevelopedOfAComposition) {
+    Photograph photo(37, LakeScene());
+    ASSERT_EQ(photo.Compose(), 2);
+    photo.user.SendOnly({});
+    photo.Develop({});
+    ASSERT_EQ(photo.Measure(E_SELF_ADJ_AUTO, MODE_OUTPUT_8), 0);
+    int runs = 0;
+    photo.stages.Watch<FIPERequestZt7Stage3>([&](auto&, bool) { ++runs; });
+    photo.Develop({});
+    EXPECT_EQ(runs, 0);
 }
 
 // Whoever has them switched on finds them in the window's settings.

@@ -1,11 +1,13 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 
 #include "Library/lib_ImageProc/Src/ComposedCapture.h"
 #include "Library/lib_ImageProc/Src/FAsync.h"
 #include "Library/lib_PixelProc2/Src/CalculateAutoAdjustSettings/AutoAdjustValues.h"
+#include "Library/lib_PixelProc2/Src/CalculateAutoAdjustSettings/PickedPoint.h"
 #include "Library/lib_PixelProc2/Src/Parameters/AutoAdjustParams.h"
 #include "Library/lib_PixelProc2/Src/Parameters/DevelopJob.h"
 #include "Library/lib_PixelProc2/Src/Pixmaps/FPixmap.h"
@@ -135,7 +137,8 @@ public:
     // 2 to 4: bin all five by that where they lie. They come with the size of the raw frame and are left with that of
     // the job's preprocessed pictures. Otherwise its geometry tells whether they are binned.
     uint32_t m_uiBinning = 0;
-    bool m_bMeasure = false;  // fill the results
+    bool m_bMeasure = false;               // fill the results
+    std::optional<PictureOffset> m_Point;  // of the whole picture, where one was picked
 
     AutoAdjustValues m_Result;                                                 // out
     std::array<double, 3> m_adComposedRange = DevelopJob().m_adComposedRange;  // out, of a composed picture

@@ -132,6 +132,7 @@ private:
         params.m_bBnW = m_Job.m_Settings.m_bBnW;
         params.m_bComposed = m_Job.m_Settings.m_bComposed;
         params.m_rcAnalysis = m_rcArea;
+        params.m_Point = m_Request.m_Point;
         ComposedTones tones;
         const AutoAdjustValues values = SetUpAutoAdjustParams(developed, params, tones);
         if (m_Job.m_Settings.m_bComposed)

@@ -88,8 +88,10 @@ uint32_t IPManager2::ChooseRestart() {
     switch (request.m_uiType) {
         case FIPManagerRequest::AutoAdjust:
             if (!MeasuresFirst()) return finishWith(STATE_AUTO_ADJUST);
-            // Who wants no picture gets the values of the finished one, where there is one. A zoom shows a part only.
-            if (!request.m_pOutput && !m_Job.m_Settings.m_bZoom && LatestStart() == STATE_TONE_LUT)
+            // Who wants no picture gets the values of the finished one, where there is one. A zoom shows a part only,
+            // and those of a composition come with its tones.
+            if (!request.m_pOutput && !m_Job.m_Settings.m_bZoom && !m_Job.m_Settings.m_bComposed &&
+                LatestStart() == STATE_TONE_LUT)
                 return STATE_AUTO_ADJUST;
             return LatestAllowed() > STATE_PREPROCESS && AreFound(kPreprocessed) ? uint32_t{STATE_AUTO_PARAMETERS}
                                                                                  : PreprocessAgain();
@@ -127,6 +129,7 @@ void IPManager2::TidyUp(uint32_t state) {
     const bool measures = state == STATE_AUTO_PARAMETERS;
     if (measures || state == STATE_GPU_COMBINE) state = STATE_STAGE1;
     if (state < STATE_PREPROCESS || state > STATE_STAGE4) return;
+    if (measures && MeasuresFirst() && !m_pCurrentRequest->m_pOutput) state = STATE_PACKAGE;  // no stage follows
     m_Pictures.CleanSurfaces();
     if (measures && !AreFound(kPreprocessed)) {
         for (EImage image : kPreprocessed) m_Pictures.Forget(image);  // they are made together

@@ -2,11 +2,22 @@
 #include <iterator>
 
 #include "Library/lib_ImageProc/Src/FIPManager2/IPManager2.h"
+#include "Library/lib_PixelProc2/Src/CalculateAutoAdjustSettings/PickedPoint.h"
 
 // Makes the preprocessed picture smaller where high ISO asks for it, and measures it before it is developed.
 
+// The whole one, in the pixels that high ISO leaves.
+static FRect PictureOf(const WorkGeometry& geometry) {
+    const int reduction = std::max(static_cast<int>(geometry.m_uiISOReduction), 1);
+    return {0, 0, geometry.m_rcActive.GetCols() / reduction, geometry.m_rcActive.GetRows() / reduction};
+}
+
+// A picked point is measured in the finished picture. But the values of a composition belong to its tones, which are
+// those of all of it, whatever is shown.
 bool IPManager2::MeasuresFirst() const {
-    return m_pCurrentRequest->m_uiType == FIPManagerRequest::AutoAdjust && !m_Job.m_Settings.m_bPickedPoint;
+    const RequestSettings& settings = m_Job.m_Settings;
+    return m_pCurrentRequest->m_uiType == FIPManagerRequest::AutoAdjust &&
+           (settings.m_bComposed || !settings.m_bPickedPoint);
 }
 
 void IPManager2::priStageAutoProcessZt7() {
@@ -27,6 +38,9 @@ void IPManager2::priStageAutoProcessZt7() {
     request->m_pGhostMap = m_Pictures.MapOf<FPixelClass8Mono>(EImage::PreprocessGhostMap);
     request->m_pRtnxMap = m_Pictures.MapOf<FPixelClass16SMono>(EImage::PreprocessRtnx);
     request->m_bMeasure = MeasuresFirst();
+    if (m_Job.m_Settings.m_bPickedPoint)
+        request->m_Point = NormalizeOffsetsAtPiker(m_pCurrentRequest->m_fPickedX, m_pCurrentRequest->m_fPickedY,
+                                                   PictureOf(m_Job.m_Geometry), 0);
     request->m_uiBinning = HasToBin() ? m_Job.m_Geometry.m_uiISOReduction : 0;
     request->m_Scratch = m_Pictures.Lend(kSurface0, "StageAutoModeTemp", 200ull << 20);
     PostStage(std::move(request));
@@ -39,9 +53,9 @@ void IPManager2::priStageAutoProcessZt7() {
 void IPManager2::TakeMeasured(const AutoAdjustValues& values) {
     FIPManagerRequest& request = *m_pCurrentRequest;
     SetMeasuredValues(request.m_Result, values, m_Job.m_Settings.m_bBnW);
-    const int reduction = std::max(static_cast<int>(m_Job.m_Geometry.m_uiISOReduction), 1);
-    request.m_Result.usWidth = static_cast<uint16_t>(m_Job.m_Geometry.m_rcActive.GetCols() / reduction);
-    request.m_Result.usHeight = static_cast<uint16_t>(m_Job.m_Geometry.m_rcActive.GetRows() / reduction);
+    const FRect picture = PictureOf(m_Job.m_Geometry);
+    request.m_Result.usWidth = static_cast<uint16_t>(picture.GetCols());
+    request.m_Result.usHeight = static_cast<uint16_t>(picture.GetRows());
     request.m_bMeasured = true;
 
     // Only whoever asks for it gets a picture with these values.

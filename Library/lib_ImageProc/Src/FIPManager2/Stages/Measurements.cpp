@@ -60,14 +60,13 @@ void IPManager2::priCompleteAutoAdjust() {
     Zt7StageAutoProcParams params;
     params.m_usColorMode = m_Job.m_Settings.m_usColorModeName;
     params.m_bBnW = m_Job.m_Settings.m_bBnW;
-    params.m_bComposed = m_Job.m_Settings.m_bComposed;
     params.m_rcAnalysis = Whole(size);
     if (m_Job.m_Settings.m_bPickedPoint) {
         params.m_Point = NormalizeOffsetsAtPiker(request.m_fPickedX, request.m_fPickedY, m_Job.m_Geometry.m_rcShown,
                                                  m_Job.m_Settings.m_uiRotate);
     }
-    ComposedTones tones;
-    TakeMeasured(SetUpAutoAdjustParams(copy, params, tones));
+    ComposedTones unused;
+    TakeMeasured(SetUpAutoAdjustParams(copy, params, unused));
     m_pCurrentRequest->m_Status.m_uiState = FAsync::Complete;
 }
 
