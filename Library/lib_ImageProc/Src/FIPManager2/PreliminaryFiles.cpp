@@ -84,7 +84,7 @@ void PreliminaryFiles::Move(Way way, const PictureStore& pictures) const {
     MoveImage(way, "SM", pictures, EImage::PreprocessSatMap);
     MoveImage(way, m_pMapName, pictures, EImage::PreprocessGhostMap);
     MoveImage(way, "RI", pictures, EImage::PreprocessRtnx);
-    if (way == Write && HoldComposition()) std::ofstream(m_sPath + kLaterSingle);
+    if (way == Write && HoldComposition() && !std::ofstream(m_sPath + kLaterSingle)) Fail(way, "open", "Single");
 }
 
 void PreliminaryFiles::Move(Way way, const PictureStore& pictures, ComposedCapture& capture) const {

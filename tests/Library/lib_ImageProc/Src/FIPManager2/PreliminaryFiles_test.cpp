@@ -171,6 +171,8 @@ TEST_P(PreliminaryFiles, ShowWhatWasStoredLast) {
         EXPECT_EQ(user.Compose(1, 1), composed || GetParam().cameraType == 22 ? 2 : -102);
         user.engine.freeDllMemory(E_FREE_DLL_WINDOW_KEEP_BLOCKS, 1, nullptr);
     }
+    fs::create_symlink("missing/a", m_Folder.Path("a_Single"));  // which comes later can't be kept
+    EXPECT_EQ(user.Develop(MODE_PRELIMINARY_FILES), GetParam().cameraType == 22 ? -101 : 0);
 }
 
 TEST_P(PreliminaryFiles, NeedAName) {
