@@ -220,6 +220,21 @@ TEST(AutomaticValues, OfComposedPicturesComeWithTheirTones) {
     }
 }
 
+// Monochrome has tones of its own.
+TEST(AutomaticValues, OfMonochromeLeaveTheColoursOfAComposition) {
+    Photograph photo(37, FlatScene({0.1f, 0.25f, 0.9f}));
+    ASSERT_EQ(photo.Compose(), 2);
+    photo.Develop({});
+    const std::vector<uint8_t> before = photo.user.output;
+    for (E_SELF_ADJ kind : {E_SELF_ADJ_AUTO_MONO, E_SELF_ADJ_AUTO_AT_POINT_MONO}) {
+        photo.user.SendOnly({});
+        ASSERT_EQ(photo.Measure(kind, MODE_PREVIEW, kTinted), 0);
+        photo.user.SendOnly({});
+        photo.Develop({});
+        EXPECT_TRUE(photo.user.output == before) << kind;
+    }
+}
+
 // Then only the tones are new.
 TEST(AutomaticValues, LeaveWhatWasDevelopedOfAComposition) {
     Photograph photo(37, LakeScene());

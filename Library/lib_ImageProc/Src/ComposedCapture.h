@@ -2,6 +2,7 @@
 
 #include <array>
 #include <limits>
+#include <optional>
 
 #include "Library/lib_PixelProc2/Src/Parameters/MXDCMPData.h"
 
@@ -22,6 +23,7 @@ struct ComposedCapture {
     Ratios<double> m_adExposureRatio = NoFrames<double>();
     Ratios<float> m_afExposureRatio = NoFrames<float>();
 
-    // Of the composed picture: black, white, and the range of its tone table. These stand in until they are measured.
-    std::array<double, 3> m_adRange = {0, 9000, 16384};
+    // Of the composed picture: black, white, and the range of its tone table. One set is for colours, one for
+    // monochrome, as far as each was measured.
+    std::array<std::optional<std::array<double, 3>>, 2> m_aRanges;
 };

@@ -42,7 +42,10 @@ void IPManager2::TakeRequest() {
     m_Pictures.SetBuffersFromRequest(request);
     m_Files = PreliminaryFiles(request, m_Job.m_Values.m_bHPByPass);
     m_Job.m_Settings.m_bComposed = IsComposed();
-    m_Job.m_adComposedRange = request.m_pComposition->m_adRange;
+    // Until it is measured in colour, the tones of monochrome stand in, and the other way round.
+    const auto& ranges = request.m_pComposition->m_aRanges;
+    const bool bnw = m_Job.m_Settings.m_bBnW;
+    m_Job.m_adComposedRange = ranges[bnw].value_or(ranges[!bnw].value_or(m_Job.m_adComposedRange));
     // Outputs are written once: keeping their intermediates would only cost time.
     const uint32_t kind = m_Job.m_Settings.m_uiKind;
     const bool once = kind == MODE_NEXT_STRIP || IsOutputMode(kind);

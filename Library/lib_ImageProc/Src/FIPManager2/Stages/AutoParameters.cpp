@@ -72,7 +72,8 @@ void IPManager2::priWaitStageAutoProcessZt7() {
     const auto& stage = static_cast<const FIPERequestZt7StageAutoParam&>(*m_pIPEngineReq);
     if (stage.m_bMeasure) {
         if (m_Job.m_Settings.m_bComposed) {
-            m_pCurrentRequest->m_pComposition->m_adRange = m_Job.m_adComposedRange = stage.m_adComposedRange;
+            m_Job.m_adComposedRange = stage.m_adComposedRange;
+            m_pCurrentRequest->m_pComposition->m_aRanges[m_Job.m_Settings.m_bBnW] = stage.m_adComposedRange;
         }
         TakeMeasured(stage.m_Result);
     }
