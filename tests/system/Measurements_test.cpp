@@ -260,19 +260,28 @@ TEST(AutomaticValues, StayWhenTheyAreSwitchedOff) {
     EXPECT_GT(photo.Develop({})[1], before + 30);
 }
 
-// A zoom shows the sensor's own pixels, so what is picked there is smaller.
-TEST(AutomaticValues, OfAPointInAZoomAreThoseOfASmallSpot) {
-    for (const auto& [mode, least, most] : {std::tuple(MODE_PREVIEW, -10, 0), {MODE_ZOOM, 5, 10}}) {
-        Photograph photo(37, [](float x, float y) {
-            const bool spot = std::abs(x - kTinted.x) < 0.02f && std::abs(y - kTinted.y) < 0.03f;
-            return spot ? Light{0.15f, 0.15f, 0.15f} : Light{0.7f, 0.7f, 0.7f};
-        });
-        photo.record.usZoomRight = photo.record.usOption124 = photo.record.usWidth / 2;
-        photo.record.usZoomBottom = photo.record.usOption125 = photo.record.usHeight / 2;
-        photo.record.srValue101 = {100, 1};
-        ASSERT_EQ(photo.Measure(E_SELF_ADJ_AUTO_AT_POINT, mode, kTinted), 0);
-        EXPECT_TRUE(least < photo.record.srColorExposure.iNumerator && photo.record.srColorExposure.iNumerator < most)
-            << photo.record.srColorExposure.iNumerator;
+// A zoom shows the sensor's own pixels, so what is picked there is smaller. A composition is measured in a copy of its
+// own, but as much of it counts.
+TEST(AutomaticValues, OfAPointAreThoseOfASmallSpot) {
+    struct Case {
+        int percent;        // of a zoom; 0 for a preview
+        float size;         // of a dark thing on a bright wall, in widths of the picture
+        int one, composed;  // exposure, in tenths
+    };
+    for (const Case& c : {Case{0, 0.11f, 7, -12}, {12, 0.04f, -6, -20}, {100, 0.04f, 7, -13}}) {
+        for (bool composed : {false, true}) {
+            SCOPED_TRACE(testing::Message() << c.percent << " %, composed: " << composed);
+            Photograph photo(37, [&](float x, float y) {
+                const bool dark = std::abs(x - kTinted.x) < c.size / 2 && std::abs(y - kTinted.y) < c.size * 3 / 4;
+                return dark ? Light{0.15f, 0.15f, 0.15f} : Light{0.7f, 0.7f, 0.7f};
+            });
+            if (composed) photo.Compose();
+            photo.record.usZoomRight = photo.record.usOption124 = photo.record.usWidth * c.percent / 200;
+            photo.record.usZoomBottom = photo.record.usOption125 = photo.record.usHeight * c.percent / 200;
+            photo.record.srValue101 = {c.percent, 1};
+            ASSERT_EQ(photo.Measure(E_SELF_ADJ_AUTO_AT_POINT, c.percent ? MODE_ZOOM : MODE_PREVIEW, kTinted), 0);
+            EXPECT_NEAR(photo.record.srColorExposure.iNumerator, composed ? c.composed : c.one, 2);
+        }
     }
 }
 

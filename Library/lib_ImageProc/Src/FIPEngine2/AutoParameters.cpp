@@ -26,6 +26,7 @@ public:
           m_Scratch(request.m_Scratch) {
         const int factor = GetISOFromCamfile("CaptureISO", *m_Job.m_pCambData) <= 400 ? 6 : 4;
         m_szSmall = FSize(std::max(m_szFrame.GetCols() / factor, 1), std::max(m_szFrame.GetRows() / factor, 1));
+        m_iReach = kReachAroundPoint * GetMeasuringDivisor(m_Job) / (m_Job.m_Geometry.m_iWorkScale * factor);
         m_rcArea = GetArea();
         MakePreview();
     }
@@ -133,6 +134,7 @@ private:
         params.m_bComposed = m_Job.m_Settings.m_bComposed;
         params.m_rcAnalysis = m_rcArea;
         params.m_Point = m_Request.m_Point;
+        params.m_iReach = m_iReach;
         ComposedTones tones;
         const AutoAdjustValues values = SetUpAutoAdjustParams(developed, params, tones);
         if (m_Job.m_Settings.m_bComposed)
@@ -144,6 +146,7 @@ private:
     DevelopJob m_Job;  // of the small copy
     const FSize m_szFrame;
     FSize m_szSmall;
+    int m_iReach;  // around a picked point: as much of the sensor as when the finished picture is measured
     FRect m_rcArea;
     Scratch m_Scratch;
 };

@@ -5,6 +5,7 @@
 
 #include "Library/lib_PixelProc2/Src/CalculateAutoAdjustSettings/ImageMean.h"
 #include "Library/lib_PixelProc2/Src/CalculateAutoAdjustSettings/Percentiles.h"
+#include "Library/lib_PixelProc2/Src/Parameters/DevelopJob.h"
 #include "Library/lib_PixelProc2/Src/Pixmaps/Parts.h"
 #include "Library/lib_PixelProc2/Src/Work/Rounding.h"
 #include "Library/lib_Util/Src/FDebug.h"
@@ -26,10 +27,9 @@ FRect Inside(const FPixmap& image, const FRect& area) {
             std::min(area.GetBottom(), image.GetRows())};
 }
 
-FColorFloat MeanAround(const Image& image, const FRect& area, const PictureOffset& point, bool monochrome) {
-    constexpr int kReach = 5;
-    return CalculateImageMeanLocal(PartOf(image, area), Whole(SizeOf(area)), point.m_fY, point.m_fX, kReach,
-                                   monochrome);
+FColorFloat MeanAroundPoint(const Image& image, const FRect& area, const Zt7StageAutoProcParams& params) {
+    return CalculateImageMeanLocal(PartOf(image, area), Whole(SizeOf(area)), params.m_Point->m_fY, params.m_Point->m_fX,
+                                   params.m_iReach, params.m_bBnW);
 }
 
 // Of what a colour mode adds to contrast, saturation and sharpness, the first two are measured instead.
@@ -47,7 +47,7 @@ AutoAdjustValues SetUpAutoAdjustParamsSingleshot(const Image& image, const Zt7St
     const FRect area = Inside(image, params.m_rcAnalysis);
     std::optional<float> brightness;
     if (params.m_Point) {
-        const FColorFloat color = MeanAround(image, area, *params.m_Point, params.m_bBnW);
+        const FColorFloat color = MeanAroundPoint(image, area, params);
         brightness = static_cast<float>(std::max({color.r, color.g, color.b}));
     }
     AutoAdjustValues values = CalculateAutoAdjustValuesZt7(CalcHist(image, area, kShares), image, area, brightness);
@@ -59,8 +59,8 @@ AutoAdjustValues SetUpAutoAdjustParamsCompose(const Image& image, const Zt7Stage
                                               ComposedTones& tones) {
     const FRect area = Inside(image, params.m_rcAnalysis);
     const FRect inner(area.GetLeft() + 1, area.GetTop() + 1, area.GetRight() - 1, area.GetBottom() - 1);
-    const FColorFloat mean = params.m_Point ? MeanAround(image, area, *params.m_Point, params.m_bBnW)
-                                            : CalculateImageMean(image, area, params.m_bBnW);
+    const FColorFloat mean =
+        params.m_Point ? MeanAroundPoint(image, area, params) : CalculateImageMean(image, area, params.m_bBnW);
     AutoAdjustValues values = CalculateAutoAdjustValuesDRX(CalcHist(image, inner, kShares), FColorFloat32(mean), tones);
     values.m_dExposure *= 1.5;
     values.m_dContrast /= 2;
@@ -68,6 +68,10 @@ AutoAdjustValues SetUpAutoAdjustParamsCompose(const Image& image, const Zt7Stage
 }
 
 }  // namespace
+
+int GetMeasuringDivisor(const DevelopJob& job) {
+    return job.m_Settings.m_bZoom ? job.m_Geometry.m_iZoomDivisor : job.m_Settings.IsLow() ? 4 : 8;
+}
 
 AutoAdjustValues SetUpAutoAdjustParams(const Image& image, const Zt7StageAutoProcParams& params, ComposedTones& tones) {
     AutoAdjustValues values = params.m_bComposed ? SetUpAutoAdjustParamsCompose(image, params, tones)

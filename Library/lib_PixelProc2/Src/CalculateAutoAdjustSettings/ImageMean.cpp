@@ -21,7 +21,9 @@ FColorFloat CalculateImageMeanLocal(const FPixmapTemplate<Pixel>& image, const F
                                     float xFraction, int halfSize, bool monochrome, const FPoint& origin) {
     const int y = static_cast<int>(yFraction * static_cast<float>(area.GetRows())),
               x = static_cast<int>(xFraction * static_cast<float>(area.GetCols()));
-    FRect window(std::max(x - halfSize, 0), std::max(y - halfSize, 0), std::min(x + halfSize + 1, area.GetCols()),
+    // The far edge belongs to the last pixel.
+    FRect window(std::max(std::min(x - halfSize, area.GetCols() - 1), 0),
+                 std::max(std::min(y - halfSize, area.GetRows() - 1), 0), std::min(x + halfSize + 1, area.GetCols()),
                  std::min(y + halfSize + 1, area.GetRows()));
     FDebugPrintf("Local mean of: [y1 y2 x1 x2]: [%d %d %d %d]\n", window.GetY0(), window.GetY1(), window.GetX0(),
                  window.GetX1());

@@ -43,9 +43,7 @@ void IPManager2::priCompleteAutoAdjust() {
     FDebugPrintf("pt from App: [X Y] [%f %f]\n", request.m_fPickedX, request.m_fPickedY);
     const Image& image = RestoreFinished();
 
-    // A small copy will do: how much of the sensor one of its pixels shows does not depend on the size of the picture.
-    // Only a zoom is measured as it is.
-    const int divisor = m_Job.m_Settings.m_bZoom ? m_Job.m_Geometry.m_iZoomDivisor : m_Job.m_Settings.IsLow() ? 4 : 8;
+    const int divisor = GetMeasuringDivisor(m_Job);
     const FSize full = FullSizeOf(m_Job.m_Geometry.m_rcShown, m_Job.m_Settings.m_uiRotate);
     const FSize size(std::max(full.GetCols() / divisor, 1), std::max(full.GetRows() / divisor, 1));
     constexpr unsigned int kTaps = 2;

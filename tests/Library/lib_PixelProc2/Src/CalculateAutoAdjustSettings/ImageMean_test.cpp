@@ -16,6 +16,7 @@ TEST(ImageMean, OfAnAreaAndAroundAPoint) {
     const FRect all(0, 0, 100, 100);
     EXPECT_EQ(CalculateImageMeanLocal(image, all, 0.5f, 0.25f, 5, false), FColorFloat(1300, 1400, 1500));
     EXPECT_EQ(CalculateImageMeanLocal(image, all, 1, 0, 5, false).r, 1000 + 25 + 97);  // columns 0 to 5, rows 95 to 99
+    EXPECT_EQ(CalculateImageMeanLocal(image, all, 1, 1, 0, false).r, 1000 + 990 + 99);
 
     // The picture shows what lies 40 columns and 20 rows inside a larger area.
     const FRect larger(0, 0, 200, 200);
