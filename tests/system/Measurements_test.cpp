@@ -268,7 +268,7 @@ TEST(AutomaticValues, OfAPointAreThoseOfASmallSpot) {
         float size;         // of a dark thing on a bright wall, in widths of the picture
         int one, composed;  // exposure, in tenths
     };
-    for (const Case& c : {Case{0, 0.11f, 7, -12}, {12, 0.04f, -6, -20}, {100, 0.04f, 7, -13}}) {
+    for (const Case& c : {Case{0, 0.11f, 7, -12}, {0, 0.04f, -6, -20}, {12, 0.04f, -6, -20}, {100, 0.04f, 7, -13}}) {
         for (bool composed : {false, true}) {
             SCOPED_TRACE(testing::Message() << c.percent << " %, composed: " << composed);
             Photograph photo(37, [&](float x, float y) {
@@ -280,7 +280,7 @@ TEST(AutomaticValues, OfAPointAreThoseOfASmallSpot) {
             photo.record.usZoomBottom = photo.record.usOption125 = photo.record.usHeight * c.percent / 200;
             photo.record.srValue101 = {c.percent, 1};
             ASSERT_EQ(photo.Measure(E_SELF_ADJ_AUTO_AT_POINT, c.percent ? MODE_ZOOM : MODE_PREVIEW, kTinted), 0);
-            EXPECT_NEAR(photo.record.srColorExposure.iNumerator, composed ? c.composed : c.one, 2);
+            EXPECT_NEAR(photo.record.srColorExposure.iNumerator, composed ? c.composed : c.one, 1);
         }
     }
 }
